@@ -1,0 +1,100 @@
+#pragma once
+// Header Array files: named arrays of texts, integers and reals, with the names of their sets and elements.
+// A file is read through an index of its headers and written whole: it appears under its name when it is complete.
+
+#include <filesystem>
+#include <memory>
+#include <optional>
+#include <string>
+#include <string_view>
+#include <vector>
+
+#include "support/store.h"
+
+namespace har {
+
+enum class Type {
+  Texts,          ///< 1C
+  Integers,       ///< 2I, rows by columns
+  Matrix,         ///< 2R, rows by columns
+  LabelledReals,  ///< RE, up to seven dimensions with the names of their sets
+  PlainReals      ///< RL, the same without names
+};
+
+/// What is known of one argument of a labelled array.
+struct Argument {
+  enum class Kind { Known, Unknown, Element };  ///< all elements named; set named only; one element of the set
+  std::string set;
+  Kind kind = Kind::Unknown;
+  std::vector<std::string> elements;  ///< names of a known set, or the one element
+};
+
+/// A header as it stands on the file, without its values.
+struct Header {
+  std::string name;  ///< compared without regard to case
+  std::string longName;
+  Type type = Type::PlainReals;
+  bool sparse = false;
+  Extents sizes;  ///< texts: number and length; matrices: rows and columns
+  int rank = 0;   ///< number of arguments of a labelled array, 2 for matrices
+  std::string coefficient;
+  std::vector<Argument> arguments;
+};
+
+struct Integers {
+  int rows = 0, columns = 1;
+  std::vector<int> values;  ///< column by column
+};
+
+struct Reals {
+  Extents sizes;
+  std::vector<float> values;  ///< first argument fastest
+};
+
+/// A Header Array file opened for reading. Every reader fails with a message that names the file and the header when
+/// the header is missing, of another type or damaged; has() and find() answer without failing.
+class Reader {
+ public:
+  explicit Reader(const std::filesystem::path& path);
+  ~Reader();
+  Reader(Reader&&) noexcept;
+  const std::filesystem::path& path() const;
+
+  bool has(std::string_view name) const { return find(name) != nullptr; }
+  const Header* find(std::string_view name) const;
+  const std::vector<Header>& headers() const;  ///< in the order of the file
+
+  std::vector<std::string> texts(std::string_view name);  ///< without trailing blanks
+  Integers integers(std::string_view name);
+  Reals reals(std::string_view name);  ///< 2R, RE and RL
+
+ private:
+  struct File;
+  std::unique_ptr<File> file_;
+};
+
+/// A Header Array file being written under a working name. close() checks for double headers and gives the file its
+/// own name; a writer that is dropped before leaves nothing behind.
+class Writer {
+ public:
+  explicit Writer(const std::filesystem::path& path);
+  ~Writer();
+  Writer(Writer&&) noexcept;
+
+  void texts(std::string_view name, std::string_view longName, const std::vector<std::string>& values, int width);
+  void integers(std::string_view name, std::string_view longName, const std::vector<int>& values, int rows = -1,
+                int columns = 1);  ///< rows -1: as many as there are values
+  void matrix(std::string_view name, std::string_view longName, const std::vector<float>& values, int rows = -1,
+              int columns = 1);
+  /// RE when the header names its arguments, else RL. Takes name, long name, coefficient, sizes and arguments.
+  void reals(const Header& header, const std::vector<float>& values);
+  /// Copies one header with its values from another file.
+  void copy(Reader& from, std::string_view name);
+  void close();
+
+ private:
+  struct File;
+  std::unique_ptr<File> file_;
+};
+
+}  // namespace har

@@ -1,0 +1,75 @@
+#pragma once
+// Binary files of records, each framed by its length in bytes (4 bytes, little-endian) before and after.
+
+#include <cstdint>
+#include <cstdio>
+#include <filesystem>
+#include <string>
+#include <string_view>
+#include <type_traits>
+#include <vector>
+
+/// The bytes of one record, taken apart from the front. Asking for more than the record holds is a failure that
+/// names the file.
+class RecordReader {
+ public:
+  RecordReader(std::string_view bytes, const std::filesystem::path& file) : bytes_(bytes), file_(file) {}
+  std::string text(std::size_t length);
+  std::int32_t integer();
+  float real();
+  bool logical();
+  void skip(std::size_t length);
+  std::size_t left() const { return bytes_.size() - at_; }
+  /// Copies this many values out of the record.
+  void copy(void* target, std::size_t bytes);
+
+ private:
+  std::string_view take(std::size_t length);
+  std::string_view bytes_;
+  std::size_t at_ = 0;
+  const std::filesystem::path& file_;
+};
+
+/// A record being put together.
+class RecordWriter {
+ public:
+  RecordWriter& text(std::string_view value, std::size_t length);  ///< padded or cut to the length
+  RecordWriter& integer(std::int64_t value);
+  RecordWriter& real(float value);
+  RecordWriter& logical(bool value);
+  RecordWriter& copy(const void* source, std::size_t bytes);
+  const std::string& bytes() const { return bytes_; }
+
+ private:
+  std::string bytes_;
+};
+
+/// One open record file. Reading and writing go on where the last record ended; a write cuts off all that followed.
+class RecordFile {
+ public:
+  enum class Mode { Read, Create, Update };
+  RecordFile() = default;
+  RecordFile(const std::filesystem::path& path, Mode mode);
+  ~RecordFile();
+  RecordFile(RecordFile&& other) noexcept;
+  RecordFile& operator=(RecordFile&& other) noexcept;
+
+  bool isOpen() const { return file_ != nullptr; }
+  const std::filesystem::path& path() const { return path_; }
+  /// The next record; false at the end of the file. A record cut off or framed wrongly is a failure.
+  bool read(std::string& bytes);
+  /// Steps over the next record; false at the end of the file.
+  bool skip();
+  void write(const RecordWriter& record) { write(record.bytes()); }
+  void write(std::string_view bytes);
+  void rewind() { seek(0); }
+  std::int64_t position() const;
+  void seek(std::int64_t position);
+  void truncate();  ///< cuts off all that follows the current position
+  void close();
+
+ private:
+  std::FILE* file_ = nullptr;
+  std::filesystem::path path_;
+  std::int64_t size_ = 0;
+};

@@ -1,0 +1,58 @@
+#pragma once
+// Everything the program tells its user passes through say(): a text with a place {} for each value, checked by the
+// compiler. A line break is '\n'; lines are wrapped for the terminal and the LOG file.
+
+#include <concepts>
+#include <string>
+#include <string_view>
+#include <type_traits>
+#include <vector>
+
+namespace messages {
+
+/// One value as users see it: numbers without blanks, reals with eight digits, texts without trailing blanks.
+std::string shown(float value);
+std::string shown(double value);
+std::string shown(std::string_view text);
+template <std::integral T>
+std::string shown(T value) {
+  if constexpr (std::is_same_v<T, char>) {
+    return std::string(1, value);
+  } else {
+    return std::to_string(value);
+  }
+}
+
+/// A message text whose places {} are as many as the values that fill them.
+template <class... Values>
+struct Text {
+  template <class T>
+  consteval Text(const T& literal) : text(literal) {
+    std::size_t places = 0;
+    for (std::size_t i = 0; i + 1 < text.size(); ++i) {
+      if (text[i] == '{' && text[i + 1] == '}') ++places;
+    }
+    if (places != sizeof...(Values)) throw "a message needs one value for each {}";
+  }
+  std::string_view text;
+};
+
+/// Puts the values into their places and writes the lines to the terminal and the LOG file. No part of a value is
+/// ever read as a place.
+void write(std::string_view text, const std::vector<std::string>& values);
+
+/// The same text as one string.
+std::string fill(std::string_view text, const std::vector<std::string>& values);
+
+}  // namespace messages
+
+template <class... Values>
+void say(messages::Text<std::type_identity_t<Values>...> text, const Values&... values) {
+  messages::write(text.text, {messages::shown(values)...});
+}
+
+/// A text with its values filled in, for codes, long names and the program's own files.
+template <class... Values>
+std::string filled(messages::Text<std::type_identity_t<Values>...> text, const Values&... values) {
+  return messages::fill(text.text, {messages::shown(values)...});
+}
