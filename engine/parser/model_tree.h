@@ -1,0 +1,219 @@
+#pragma once
+// A model as the translator understands it after reading its description: declarations, and statements whose every
+// index, set and number is resolved. Sets, coefficients, variables and statements are known by their numbers, from 1.
+
+#include <memory>
+#include <string>
+#include <vector>
+
+namespace language {
+
+/// One index of a statement. Quantifiers and sums bind them; arguments refer to them by their place in
+/// Statement::indices.
+struct Index {
+  std::string name;
+  int set = 0;
+};
+
+/// One argument of a coefficient or a variable.
+struct Argument {
+  enum class Kind {
+    Index,    ///< the element that an index stands at
+    Element,  ///< a fixed element of the wanted set
+    First     ///< the one element of a one-element subset, found through its relation when the program runs
+  };
+  Kind kind = Kind::Index;
+  int index = 0;             ///< Index: its place in Statement::indices
+  int element = 0;           ///< Element: its position in the wanted set
+  std::vector<int> subsets;  ///< Index, First: relations that lead to the wanted set, one after the other
+  int mapping = 0;           ///< a set mapping (its coefficient) that the element goes through first; 0 for none
+};
+
+struct Expression;
+using Expressions = std::vector<Expression>;
+
+/// A piece of arithmetic as it was written. The order of operations is part of the model: nothing is rearranged.
+struct Expression {
+  enum class Kind {
+    Number,       ///< text holds it as written
+    Coefficient,  ///< number and arguments
+    Variable,     ///< number and arguments
+    Position,     ///< the position of an index in its set, as a whole number
+    Bracket,      ///< one operand: keeps what it holds together, also within a SUM
+    Negate,
+    Add,
+    Subtract,
+    Multiply,
+    Divide,
+    Sum,      ///< operands: the term, then the condition if there is one; index is bound
+    If,       ///< operands: condition, value
+    Abs,
+    Id01,     ///< the value, or 1 where it is 0
+    Square,
+    Less,
+    Greater,
+    LessOrEqual,
+    GreaterOrEqual,
+    Equal,
+    NotEqual,
+    And,
+    Or,
+    Not
+  };
+  Kind kind = Kind::Number;
+  std::string text;                 ///< Number: as written
+  int number = 0;                   ///< Coefficient, Variable
+  int index = 0;                    ///< Sum: the index it binds; Position: the index asked for
+  bool countsInIntegers = false;    ///< Sum: added up in whole numbers, then converted
+  std::vector<Argument> arguments;  ///< Coefficient, Variable
+  Expressions operands;
+};
+
+/// (ALL, i, SET: condition) before a statement.
+struct Quantifier {
+  int index = 0;
+  std::vector<Expression> condition;  ///< none or one; elements that fail it keep their value
+};
+
+/// What a zero denominator does in a statement.
+enum class ZeroDivide { Fails, ZeroByZero, Both };
+
+struct SetDeclaration {
+  enum class Source { Listed, Read, Equal, Expression, Condition, Ranked, Product };
+  int number = 0;
+  std::string name, label;
+  Source source = Source::Listed;
+  std::vector<std::string> elements;  ///< Listed
+  int size = 0;                       ///< Listed: exact; Read: largest allowed; else 0
+  int file = 0;                       ///< Read
+  std::string header;                 ///< Read
+  int setA = 0, setB = 0;             ///< Equal, Product, Condition (setA), Ranked (setA), Expression (two operands)
+  char operation = ' ';               ///< Expression: 'u' union, 'i' intersection, '+' disjoint union, '-' without
+  int rankedBy = 0;                   ///< Ranked: coefficient, or minus a variable
+  bool rising = false;                ///< Ranked
+  int subset = 0;                     ///< Condition: its relation to setA
+  bool postSimulation = false;
+};
+
+struct SubsetDeclaration {
+  int number = 0;
+  int small = 0, big = 0;
+  bool postSimulation = false;
+};
+
+struct FileDeclaration {
+  int number = 0;
+  std::string name, label;   ///< logical name
+  char form = 'h';           ///< 'h' Header Array, 't' text
+  std::string kind = "old";  ///< old, new, or wuv: holds updated values only
+};
+
+struct CoefficientDeclaration {
+  int number = 0;
+  std::string name, label;
+  char type = 'r';
+  std::vector<int> sets;
+  bool postSimulation = false;
+  bool condensation = false;  ///< introduced when variables were substituted out
+  int domain = 0, codomain = 0;  ///< set mappings
+  bool updated = false;
+  bool initial = false;       ///< worked out once from the base data; afterwards only updates change it
+  int levelsOf = -1;          ///< variable whose levels value it holds; 0 parameter, -1 neither
+  bool hasRange = false;
+};
+
+struct VariableDeclaration {
+  int number = 0;
+  std::string name, label;
+  std::vector<int> sets;
+  char kind = 'p';     ///< 'p' percentage change, 'c' change
+  char status = 'c';   ///< 'c' in the system, 'b' backsolved, 's' substituted out, 'o' omitted
+  int levels = 0;      ///< coefficient with its levels value, 0 for none
+};
+
+/// One statement of the formula stage, or one backsolve or update.
+struct Statement {
+  enum class Kind {
+    Set,
+    Subset,
+    Read,
+    Write,
+    Display,
+    MappingRead,
+    MappingCheck,
+    ZeroDivide,
+    Formula,
+    Assertion,
+    SetFormula,
+    Backsolve,
+    Update
+  };
+  Kind kind = Kind::Formula;
+  int item = 0;               ///< number of the statement in the model; 0 where it has none
+  int line = 0;               ///< line in the model's description
+  int number = 0;             ///< set, subset, coefficient or variable that it makes, reads, shows or checks
+  std::string label;          ///< assertions; long name or heading of writes and displays
+  bool initial = false;       ///< only in the first pass
+  bool postSimulation = false;
+  bool onto = false;          ///< MappingCheck: every element must be reached
+  int file = 0;               ///< Read, Write, MappingRead
+  std::string header;         ///< Read, Write, MappingRead
+  bool ofVariable = false;    ///< Write, Display: number is a variable's
+  bool ofSet = false;         ///< Write, Display: number is a set's
+  bool zeroByZero = false;    ///< ZeroDivide: sets the default of 0/0, else that of anything else / 0
+  std::string value;          ///< ZeroDivide: the default
+
+  // Formula, Assertion, SetFormula, Backsolve, Update:
+  std::vector<Index> indices;          ///< all indices that the statement binds; place 1 comes first
+  std::vector<Quantifier> quantifiers; ///< outermost loop first
+  std::vector<Argument> target;        ///< arguments of the coefficient or variable on the left
+  Expression expression;               ///< right side; for assertions and set formulas the condition
+  ZeroDivide zeroDivide = ZeroDivide::Fails;
+  char updateKind = 'p';               ///< Update: 'p' product, 'c' change
+  int equation = 0;                    ///< Backsolve: number of the equation that it solves
+};
+
+/// What one equation holds of one variable.
+struct Submatrix {
+  int variable = 0;
+  std::vector<Argument> arguments;  ///< of the variable
+  std::vector<Quantifier> over;     ///< further loops beside the rows, outermost first
+  Expression coefficient;
+  bool record = false;              ///< a coefficient array or a constant with a sign: needs no code of its own
+  bool merged = false;              ///< two terms fall on the same column and are added in one entry
+};
+
+struct Equation {
+  int number = 0;
+  int item = 0;
+  int line = 0;
+  std::string name, label;
+  char status = 'c';                ///< 'c' in the system, 'b' solved by a backsolve, 'e' eliminated
+  std::vector<Index> indices;
+  std::vector<Quantifier> rows;     ///< outermost loop first: the last one runs fastest
+  std::vector<Submatrix> submatrices;  ///< by rising variable number
+};
+
+/// A group of generated statements: positions [first, last) in the list it belongs to.
+struct DriverRange {
+  std::string name;
+  int first = 0, last = 0;
+};
+
+struct Model {
+  std::string name;
+  std::vector<std::string> indexNames;  ///< every index name of the model once
+  std::vector<SetDeclaration> sets;
+  std::vector<SubsetDeclaration> subsets;
+  std::vector<FileDeclaration> files;
+  std::vector<CoefficientDeclaration> coefficients;
+  std::vector<VariableDeclaration> variables;
+  std::vector<Statement> formulas;  ///< the whole formula stage in order, reads and displays included
+  std::vector<Equation> equations;
+  std::vector<Statement> backsolves;
+  std::vector<Statement> updates;
+  std::vector<DriverRange> formulaDrivers, equationDrivers, backsolveDrivers, updateDrivers;
+  int closureAfter = 0, shocksAfter = 0;  ///< formula drivers after which closure and shocks can be set
+};
+
+}  // namespace language

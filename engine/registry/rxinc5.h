@@ -1,0 +1,70 @@
+#pragma once
+// Module rxinc5: sets, subsets, logical files and the ordered list of statements of the model, as the run knows them.
+// rxinc3 holds the element names of all sets, rxinc6 the maps of all subsets.
+
+#include <string>
+
+#include "support/store.h"
+
+namespace rxinc5 {
+
+// Sets, in model order.
+inline int numst = 0;
+inline Store<std::string> stnm;       ///< name
+inline Store<std::string> stlb;       ///< label
+inline Store<int> ssz;                ///< size; -1 until it is known
+inline Store<int> szub;               ///< largest size allowed
+inline Store<int> elad;               ///< where its element names begin in rxinc3::stel; any SET statement may move it
+inline Store<char> stelst;            ///< 'k' when the element names are known, 'u' when the set has none
+inline Store<char> sttp;              ///< 'i' intertemporal, 'n' not
+inline Store<char> stpostsim;         ///< 'y' when it belongs to the reports after the simulation
+inline Store<std::string> stelhd;     ///< header its names are read from
+inline Store<int> stelfn;             ///< logical file they are read from
+inline Store<std::string> stistm;     ///< stem of intertemporal element names
+inline Store<int> stiscn, stiecn;     ///< coefficients that give the first and last intertemporal element; 0 when literal
+inline Store<int> stisin, stiein;     ///< the literal first and last intertemporal element
+
+// Subset relations: every element of the small set is one of the big set.
+inline int numss = 0;
+inline Store<int> ssltsn, ssbgsn;     ///< small and big set
+inline Store<int> ssmpst;             ///< where its map begins in rxinc6::ssmp; 0 until it is made
+inline Store<std::string> ssenhd;     ///< header its elements are read from
+inline Store<int> ssenfn;             ///< logical file they are read from
+inline Store<char> sspostsim;
+
+// Statements of the model in order, by item number.
+inline int numig = 0;
+inline Store<std::string> igtp;       ///< fm formula, rd read, wr write, ds display, st set, ss subset, zd, tr
+inline Store<char> doig;              ///< this pass: 'n' skip it, 'y' run and echo it, anything else run it silently
+inline Store<char> igpostsim;
+inline Store<int> iglno;              ///< line in the model's description
+inline Store<int> igtbn;              ///< number among the statements of its kind
+inline Store<int> ncsrig;             ///< how many entries of csrig belong to it
+inline Store<int> csrig;              ///< coefficients each statement makes or uses, end to end
+inline Store<std::string> innam;      ///< names of the indices
+
+// Write and transfer statements.
+inline int numwr = 0, numtr = 0;
+inline Store<int> wrfln;              ///< logical file written
+inline Store<std::string> wrhd;       ///< header
+inline Store<char> wrvltp;            ///< 'c' coefficient, 'v' variable
+inline Store<int> trfln1, trfln2;
+inline Store<std::string> trhd;
+inline Store<char> trifheaderexists;
+
+/// Element name i of set s, or its number for a set without names.
+std::string elementName(int s, int i);
+/// Position of a name in set s, ignoring case; 0 when it isn't there.
+int elementPosition(int s, std::string_view name);
+/// The set of this name, 0 when there is none.
+int setNumber(std::string_view name);
+
+}  // namespace rxinc5
+
+namespace rxinc3 {
+inline Store<std::string> stel;       ///< element names of all sets that have names, end to end in set order
+}
+
+namespace rxinc6 {
+inline Store<int> ssmp;               ///< per subset and element of the small set: its position in the big set
+}

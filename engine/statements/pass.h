@@ -1,0 +1,12 @@
+#pragma once
+// What generated statements know of the pass they run in. The driver sets it up before every pass.
+
+struct Pass {
+  bool preliminary = false;  ///< the first pass of a run: sets and subsets are fixed, arrays get their room
+  bool first = false;        ///< initial formulas and mapping reads run, data come from the files as given
+  int postSimulation = 0;    ///< 1 all reads and formulas on the updated data, 2 sets of the reports, 3 the reports
+  bool calculate = true;     ///< false: step over the formulas, their values are there already
+  int readSlot = 1;          ///< version of the data files that reads take: 1 original, 3 to 9 intermediate, 2 final
+  int writeSlot = 1;         ///< version that writes go to
+  bool lastOfCalculation = false;  ///< the updated data of this pass are written to files
+};
