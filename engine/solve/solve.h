@@ -1,0 +1,99 @@
+#pragma once
+// One linear solution: the system of a pass goes in, the changes of all endogenous components come out, for
+// the whole shock and for every subtotal. The pivots of earlier passes serve again as long as they fit.
+
+#include <cstdint>
+#include <functional>
+#include <memory>
+#include <span>
+#include <string>
+#include <vector>
+
+#include "support/store.h"
+
+/// The left-hand side of a pass, entry by entry in any order, no position twice. The solver only reads it.
+struct LeftSide {
+  int size = 0;            ///< equation components = endogenous components
+  Store<int> row, column;  ///< from 1 to size
+  Store<float> value;
+};
+
+/// The right-hand sides of a pass, each as long as the left-hand side and solved in place. On entry a column
+/// holds the sum of coefficient times shock of every equation, on return the solution. The whole shock comes
+/// first, then its subtotals, then the same for the other multi-step calculations that start from the same
+/// data.
+using RightSides = std::vector<std::span<float>>;
+
+struct SolveSettings {
+  bool reusePivots = true;  ///< cleared by option NRP
+  bool keepAdding = true;   ///< "pivots keep adding MA48": a fresh analysis covers all positions seen so far
+  enum class Modify { No, Above, Yes };
+  Modify modify = Modify::Yes;  ///< "pivots modify MA48": which new positions the known pivots may take in
+  bool refine = true;           ///< cleared by option NIR
+  bool warn = true;             ///< cleared by option NWE: say which equations aren't satisfied accurately
+  bool reportTimes = false;     ///< option CPU
+  bool scale = false;           ///< "scale equations"
+  bool transpose = false;       ///< command-line key -tr: factorise the transpose
+  bool markowitz = false;       ///< "Markowitz pivots in MA48": search rows too, and without limit
+  float threshold = 0.1f;    ///< "Harwell parameter": a pivot's least size relative to its column, 0.01 to 1
+  float fullDensity = 0.4f;  ///< what is left of a block is eliminated as a full matrix from this density on
+  int searchedColumns = 3;   ///< columns looked at for each pivot
+  int refinements = 10;      ///< most iterations of the refinement
+};
+
+/// Where the run stands, for messages and for the choice of pivots.
+struct SolvePosition {
+  int pass = 1, passes = 1;  ///< of the current multi-step calculation
+  int calculation = 1;       ///< current multi-step calculation
+  int subinterval = 1, subintervals = 1;
+  int subtotals = 0;
+  bool firstSubinterval = true;     ///< until the second subinterval begins
+  bool complementarityRun = false;  ///< approximate or accurate: nothing is carried over to a first pass
+  bool fromFirstPass = false;  ///< start from the pivots of the first pass: a redone subinterval, a servant
+  bool newton = false;         ///< a Newton correction
+  int eulerSteps = 0;          ///< steps before the Newton correction
+  bool compareSizes = true;    ///< false when this step can't be compared with the last one
+  bool automaticAccuracy = false;
+  double completed = 0, share = 1;  ///< of the whole simulation: before and by this subinterval
+};
+
+/// How the user knows the rows and columns of the left-hand side.
+struct SystemNames {
+  std::function<std::string(int)> equation;  ///< of a row
+  std::function<std::string(int)> variable;  ///< of a column
+  std::function<bool(int)> isChange;  ///< a column's variable is an ordinary change; absent: percentages
+};
+
+struct SolveReport {
+  bool singular =
+      false;  ///< not solved: the user has been told why, and failure holds the code to end the run with
+  std::string failure;
+  bool reused = false;  ///< known pivots served, else the left-hand side was analysed afresh
+  int entries = 0;      ///< positions factorised
+  int blocks = 0;       ///< diagonal blocks
+  std::int64_t factorEntries = 0;
+  int inaccurate = 0;  ///< equations not satisfied very accurately, over all right-hand sides
+  float size = 0;      ///< sum of the absolute values of the solution for the whole shock
+};
+
+/// What lives from pass to pass: positions seen so far, their pivots and the structure of the factors, for
+/// the first pass of the run and for the latest one.
+class SolverMemory {
+ public:
+  SolverMemory();
+  ~SolverMemory();
+  SolverMemory(SolverMemory&&) noexcept;
+  SolverMemory& operator=(SolverMemory&&) noexcept;
+
+  struct Content;
+  Content& content() { return *content_; }
+  const Content& content() const { return *content_; }
+
+ private:
+  std::unique_ptr<Content> content_;
+};
+
+/// Solves the linear system of one pass for all its right-hand sides.
+[[nodiscard]] SolveReport kgsim(const LeftSide& left, const RightSides& right, const SolveSettings& settings,
+                                const SolvePosition& position, const SystemNames& names,
+                                SolverMemory& memory);
