@@ -24,6 +24,7 @@ inline Store<char> cspostsim;         ///< 'y' when it belongs to the reports af
 inline Store<int> csdif;              ///< variable whose levels value it holds; 0 parameter, -1 neither
 inline Store<int> csmpdm, csmpcd;     ///< set mapping: its domain and its codomain; 0 for others
 inline Store<std::string> csmptp;     ///< kind of a set mapping; second letter 'p' when always needed
+inline int nucs = 0;                  ///< coefficients of the model's own, written to coefficient-value files
 
 // Variables.
 inline int numvc = 0;                 ///< variables
@@ -42,6 +43,8 @@ inline Store<int> csmvc;              ///< coefficients of the variables' submat
 inline Store<int> ncp;                ///< components, once the sets are known
 inline Store<int> colbf;              ///< component c of variable v is column colbf(v) + c of the whole system
 inline Store<char> smnd;              ///< 'y' when its submatrices are needed on this pass
+inline Store<char> cvctp;             ///< 'p' or 'c' for each variable in the system, in order
+inline Store<char> bvctp;             ///< the same for each variable in the system or backsolved
 inline int totcol = 0;                ///< columns of the whole system: components of all variables in it
 
 // Equations.
@@ -66,7 +69,7 @@ inline Store<Extents> rdarg;          ///< argument sets; minus the position for
 inline Store<std::string> rdhd;       ///< header read
 inline Store<std::string> rdlnm;      ///< long name found with the data
 inline Store<char> rdtxor;            ///< order of the data on a text file
-inline Store<char> rdinit;
+inline Store<char> rdinit;            ///< 'y' when it runs in the first pass
 
 // Update statements.
 inline int numud = 0;

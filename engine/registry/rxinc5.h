@@ -2,7 +2,9 @@
 // Module rxinc5: sets, subsets, logical files and the ordered list of statements of the model, as the run knows them.
 // rxinc3 holds the element names of all sets, rxinc6 the maps of all subsets.
 
+#include <array>
 #include <string>
+#include <string_view>
 
 #include "support/store.h"
 
@@ -32,6 +34,18 @@ inline Store<std::string> ssenhd;     ///< header its elements are read from
 inline Store<int> ssenfn;             ///< logical file they are read from
 inline Store<char> sspostsim;
 
+// Logical files of the model.
+inline int numfl = 0;
+inline Store<std::string> fllnam;     ///< logical name
+inline Store<std::string> fltyp;      ///< old, new, or wuv: holds updated values only
+inline Store<char> flstat;            ///< 'u' named on the Command file, 'a' named in the model
+inline Store<std::string> flanam;     ///< the name given in the model
+inline Store<char> flfm;              ///< 'h' Header Array file, 't' text, 'g' text for another modelling system
+inline Store<std::string> fltoo;      ///< order of values on a text file: row, col, sso, sse
+inline Store<char> flspsp;            ///< separator of values on a text file
+inline Store<char> fludst;            ///< 'y' when it gets an updated version; one more for data from the terminal
+inline Store<std::array<std::string, 9>> afn;  ///< actual names: 1 the file, 2 updated, 3 to 9 intermediate versions
+
 // Statements of the model in order, by item number.
 inline int numig = 0;
 inline Store<std::string> igtp;       ///< fm formula, rd read, wr write, ds display, st set, ss subset, zd, tr
@@ -41,6 +55,7 @@ inline Store<int> iglno;              ///< line in the model's description
 inline Store<int> igtbn;              ///< number among the statements of its kind
 inline Store<int> ncsrig;             ///< how many entries of csrig belong to it
 inline Store<int> csrig;              ///< coefficients each statement makes or uses, end to end
+inline int numfm = 0;                 ///< formulas, assertions and set conditions
 inline Store<std::string> innam;      ///< names of the indices
 
 // Write and transfer statements.

@@ -1,0 +1,21 @@
+#pragma once
+// Module kgbas1: where the program comes from, and the expressions that define sets.
+
+#include <string>
+#include <vector>
+
+#include "support/store.h"
+
+namespace kgbas1 {
+
+inline std::string kmdfilename;        ///< the model's description that the program was generated from
+inline std::string kelmarstifilename;  ///< the translator's option file, blank when there was none
+
+// Set expressions. A term is the number of a set, an operator (-1 to -7 for ( ) u i + - \), or, from -20
+// down, the next single element of setsingletonarray.
+inline Store<int> ntermssetexp;               ///< terms of the expression that defines each set; 0 for none
+inline Store<int> setexparray;                ///< all terms, end to end in set order
+inline Store<int> numsetsingleton;            ///< single elements in the expression of each set
+inline Store<std::string> setsingletonarray;  ///< their names, end to end in set order
+
+}  // namespace kgbas1

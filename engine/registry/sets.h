@@ -1,0 +1,35 @@
+#pragma once
+// Sets, subsets and set mappings while the program runs. Generated drivers call a statement on every pass, at
+// its place in model order; it decides itself whether it is due.
+
+#include <cstdint>
+#include <string>
+#include <string_view>
+#include <vector>
+
+#include "statements/pass.h"
+
+/// Carries out a SET statement: fixes the size of the set and its element names.
+void kgst(const Pass& pass, int item);
+
+/// Carries out a SUBSET statement: checks it and makes the map from the small set to the big one.
+void kgniss(const Pass& pass, int item);
+
+/// Makes room for the map of a subset, one entry for each element of the given set, if it has none yet;
+/// answers where the map begins in rxinc6::ssmp. A set chosen by a condition gets 1 (chosen) or 0 for each
+/// element of the big set there before its SET statement runs.
+int reserveSubsetMap(int subset, int set);
+
+/// Reads a set mapping by the names of its codomain's elements, as its read statement tells.
+void kgrmpe(const Pass& pass, int item);
+
+/// Checks the values of a set mapping (its coefficient): each in range, and every element reached when it
+/// must be onto.
+void kgchmr(const Pass& pass, int mapping, bool onto);
+
+namespace registry {
+
+/// Position of an element of the small set in the big set.
+int positionInBigSet(int subset, int position);
+
+}  // namespace registry

@@ -1,0 +1,113 @@
+#pragma once
+// The auxiliary statement file: what the generated code doesn't hold of each statement. The translator writes
+// it, the program loads it once and asks for a statement by its item number, or for a submatrix by its place
+// in the equations.
+
+#include <filesystem>
+#include <span>
+#include <string>
+#include <vector>
+
+namespace axs {
+
+/// A SET statement.
+struct SetStatement {
+  int set = 0;
+  std::string name;
+  int largest = 0;       ///< largest size allowed; the size itself of a set with sizeFrom 'f'
+  char type = 'n';       ///< 'n' ordinary, 'i' intertemporal
+  char sizeFrom = 'e';   ///< 'f' fixed, 'c' an integer coefficient, 'e' found with the element names
+  char namesFrom = 'f';  ///< as rxinc5::stelst before the run: f r i = E F R p u
+  int file = 0;          ///< 'r': logical file and header of the names
+  std::string header;
+  int first = 0,
+      last = 0;  ///< intertemporal: literal numbers; ranked: the set, and coefficient or minus variable
+  int sizeCoefficient = 0, firstCoefficient = 0, lastCoefficient = 0;
+  std::string stem;        ///< intertemporal: stem of the names; ranked: "u" rising, "d" falling
+  char derivation = ' ';   ///< '=' equal to setA, 'r' ranked, 'p' product of setA and setB, 'e' expression
+  int setA = 0, setB = 0;  ///< by condition: the big set and the subset whose map holds the choice
+  bool byCondition = false;
+  char postSimulation = 'n';
+};
+
+/// A SUBSET statement.
+struct SubsetStatement {
+  int subset = 0, small = 0, big = 0;
+  char kind = 'e';  ///< 'e' by element names, 'n' by numbers on a file, 'f' made with the set itself
+  int file = 0;
+  std::string header;
+  std::string smallName, bigName;
+  char postSimulation = 'n';
+};
+
+/// A read, write or display.
+struct DataStatement {
+  std::string kind = "rd";  ///< rd, wr, wm (write of a set mapping), ds
+  int item = 0;  ///< number in the statement list; of an update-mode write: that of its update or read
+  // wm only:
+  char mappingForm = 'c';  ///< 'c' written as element names, else as whole numbers
+  std::string mappingName;
+  int domain = 0, codomain = 0;
+  // All:
+  char form = 's';        ///< 's' whole array, 'c' some arguments fixed at an element, 'S' some over subsets
+  int number = 0;         ///< coefficient or variable; minus a set; in displays minus a variable
+  std::vector<int> sets;  ///< of its arguments
+  int file = 0;           ///< logical file; -1 the terminal
+  int updateFile = 0;     ///< where later steps read and write it; 0 the extra data file
+  char fileForm = 'h';    ///< 'h' Header Array file, 't' text, 'g' text for another modelling system
+  std::string header, updateHeader;
+  char type = 'r';  ///< 'r' real, 'i' whole numbers, 's' one set, 'S' all sets
+  std::string name;
+  bool updateMode = false;  ///< writes the updated values of data read or set earlier
+  char preread = 'y';  ///< reads: 'y' runs in the preliminary pass too; update mode: 'n' made by the model
+  std::string order = "row";  ///< on text files: row, col, sso, sse
+  char separator = ',';
+  int read = 0;        ///< number among the reads; of an update-mode write: the read whose data it writes
+  char updated = 'n';  ///< 'y' when updates change the coefficient
+  std::string label;
+  char postSimulation = 'n';
+  bool ofVariable = false;
+  char onlyIfThere = 'n';      ///< 'y': a read that is left out when the header is absent
+  std::string longName;        ///< writes
+  bool longNameBlank = false;  ///< the long name is blank on purpose; else a blank one is made up
+  std::vector<int> elements;   ///< forms c, S: position of the fixed element, 0 for a whole argument
+  std::vector<int> over;       ///< form S: the set each argument runs over
+  std::vector<int> chainLengths, chain;  ///< form S: the subsets that lead from there to the argument's set
+};
+
+/// A submatrix that needs no code of its own: a coefficient array or a constant, with a sign.
+struct SubmatrixRecord {
+  char sign = '+';
+  bool isCoefficient = true;  ///< else the constant
+  std::string constant;
+  std::vector<int> rowSets;      ///< index ranges 1 to 4: the equation's own, the outermost first
+  std::vector<int> furtherSets;  ///< index ranges 5 to 8: further loops, whatever the number of the first
+  int newton = 0;                ///< number compared when Newton errors are recorded
+  std::string variable;
+  std::vector<int> variableIndices;  ///< per argument: the range it follows, or minus a fixed element
+  std::vector<int> variableSets;
+  std::vector<int> coefficientIndices;
+  std::vector<int> coefficientSets;
+};
+
+/// The stages of a pass that statements belong to.
+enum class Stage { Formulas, Equations, Backsolves, Updates };
+
+/// Loads the file. Refuses one written by another version of the translator.
+void load(const std::filesystem::path& file);
+
+/// The statements by item number; asking for one that isn't there is a fault of the program.
+const SetStatement& setStatement(int item);
+const SubsetStatement& subsetStatement(int item);
+const DataStatement& dataStatement(int item);
+/// What the update stage writes: all data that are read, updated or set by initial formulas, in their final
+/// state. The update after an extrapolation writes the same data.
+std::span<const DataStatement> updateWrites();
+/// The record of a submatrix by its place in the equations, counted from 1 over all submatrices in driver
+/// order.
+const SubmatrixRecord& submatrix(int place);
+/// The full words of a generated statement, in items of four characters, for the report of an arithmetic
+/// error. The key is the item number, for submatrices the place.
+const std::vector<std::string>& words(Stage stage, int key);
+
+}  // namespace axs
