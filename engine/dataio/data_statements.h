@@ -1,0 +1,11 @@
+#pragma once
+// The data statements of the model: reads, writes and displays of coefficients, variables, set mappings and
+// sets.
+
+#include "registry/statement_file.h"
+#include "statements/pass.h"
+
+/// Carries out a data statement if this pass wants it. Generated drivers call it at its place in model order.
+void kgscrs(const Pass& pass, int item);
+/// The same for a statement that isn't the model's own, as a Command file may add them.
+void kgscrs(const Pass& pass, const axs::DataStatement& statement);

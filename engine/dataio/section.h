@@ -1,0 +1,44 @@
+#pragma once
+// A section: the part of a coefficient or variable that a statement names. Each argument runs over its whole
+// set, over a subset of it, or stands at one element. One pair of copies serves partial reads, writes,
+// displays and updates.
+
+#include <array>
+#include <cstdint>
+#include <string>
+#include <string_view>
+#include <vector>
+
+#include "registry/components.h"
+#include "statements/array.h"
+
+struct Section {
+  int rank = 0;
+  Extents full;                   ///< sizes of the arguments' own sets
+  Extents sizes;                  ///< how many positions of each are shown
+  std::array<int, 7> sets{};      ///< set each argument runs over: its own or a subset
+  std::array<int, 7> elements{};  ///< the one element, as a position in the argument's own set; else 0
+  std::array<std::vector<int>, 7> positions;  ///< in the full array; empty for a whole argument
+  bool isWhole = true;
+
+  std::int64_t count() const { return sizes.product(); }
+};
+
+/// The whole array.
+Section sectionOf(Quantity kind, int number);
+/// A part of it. over: the set each argument runs over, 0 for its own; elements: the one element, 0 for none.
+/// Each may be shorter than the arguments are many. A set that is no subset of the argument's own is a fault
+/// of the program.
+Section sectionOf(Quantity kind, int number, const std::vector<int>& over, const std::vector<int>& elements);
+
+/// The values of a section, taken out of the full array one after the other, first argument fastest.
+template <class T>
+std::vector<T> valuesIn(const Section& section, const T* full);
+/// Puts them back in their places; the others stay as they are.
+template <class T>
+void putInto(const Section& section, const T* values, T* full);
+
+/// The arguments as users see them: (COM,"imp",IND).
+std::string ovses2(const Section& section, std::string_view separator = ",");
+/// Sizes as users see them: 23x2x5, 1 for a single number.
+std::string ovcxsz(const Section& section);

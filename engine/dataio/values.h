@@ -1,0 +1,21 @@
+#pragma once
+// Values of coefficients and variables by number, as lists in the order of their components. Who only wants
+// to look at them where they lie takes a View (ssctp, ssvtp, ssutp).
+
+#include <span>
+#include <vector>
+
+#include "dataio/section.h"
+
+/// Which values of a coefficient: those of this pass, or those that its update has made.
+enum class Values { Current, Updated };
+
+/// The values of a coefficient or variable, or of a part of it. Whole numbers become reals.
+std::vector<float> kgcuvtv(Quantity kind, int number, Values which = Values::Current);
+std::vector<float> kgcuvtv(Quantity kind, int number, const Section& section, Values which = Values::Current);
+
+/// The values of an integer coefficient or set mapping.
+std::vector<int> integerValues(int coefficient);
+
+/// Sets all values of a real coefficient or a variable. As many values as it has components must be given.
+void kg1datcv(Quantity kind, int number, std::span<const float> values);
