@@ -1,6 +1,7 @@
 #pragma once
 // Header Array files: named arrays of texts, integers and reals, with the names of their sets and elements.
-// A file is read through an index of its headers and written whole: it appears under its name when it is complete.
+// A file is read through an index of its headers and written whole: it appears under its name when it is
+// complete.
 
 #include <filesystem>
 #include <memory>
@@ -18,27 +19,35 @@ enum class Type {
   Integers,       ///< 2I, rows by columns
   Matrix,         ///< 2R, rows by columns
   LabelledReals,  ///< RE, up to seven dimensions with the names of their sets
-  PlainReals      ///< RL, the same without names
+  PlainReals,     ///< RL, the same without names
+  Bare            ///< on a file of the bare layout: a list of texts or numbers, whichever it is asked for
 };
 
 /// What is known of one argument of a labelled array.
 struct Argument {
-  enum class Kind { Known, Unknown, Element };  ///< all elements named; set named only; one element of the set
+  enum class Kind {
+    Known,
+    Unknown,
+    Element
+  };  ///< all elements named; set named only; one element of the set
   std::string set;
   Kind kind = Kind::Unknown;
-  std::vector<std::string> elements;  ///< names of a known set, or the one element
+  std::vector<std::string> elements = {};  ///< names of a known set, or the one element
+  int position = 0;                        ///< of the one element in its set
 };
 
 /// A header as it stands on the file, without its values.
 struct Header {
-  std::string name;  ///< compared without regard to case
-  std::string longName;
+  std::string name = {};  ///< compared without regard to case
+  std::string longName = {};
   Type type = Type::PlainReals;
   bool sparse = false;
-  Extents sizes;  ///< texts: number and length; matrices: rows and columns
-  int rank = 0;   ///< number of arguments of a labelled array, 2 for matrices
-  std::string coefficient;
-  std::vector<Argument> arguments;
+  Extents sizes = {};  ///< texts: number and length; matrices: rows and columns
+  int rank = 0;  ///< number of arguments of a labelled array, 7 for an array without names, 2 for the others
+  std::string coefficient = {};
+  std::vector<Argument> arguments = {};
+  bool argumentsKnown = true;  ///< the arguments stand for all sizes above 1
+  bool labelled = true;        ///< the sets of the arguments are known
 };
 
 struct Integers {
@@ -51,8 +60,8 @@ struct Reals {
   std::vector<float> values;  ///< first argument fastest
 };
 
-/// A Header Array file opened for reading. Every reader fails with a message that names the file and the header when
-/// the header is missing, of another type or damaged; has() and find() answer without failing.
+/// A Header Array file opened for reading. Every reader fails with a message that names the file and the
+/// header when the header is missing, of another type or damaged; has() and find() answer without failing.
 class Reader {
  public:
   explicit Reader(const std::filesystem::path& path);
@@ -73,20 +82,23 @@ class Reader {
   std::unique_ptr<File> file_;
 };
 
-/// A Header Array file being written under a working name. close() checks for double headers and gives the file its
-/// own name; a writer that is dropped before leaves nothing behind.
+/// A Header Array file being written under a working name. close() checks for double headers and gives the
+/// file its own name; a writer that is dropped before leaves nothing behind.
 class Writer {
  public:
   explicit Writer(const std::filesystem::path& path);
   ~Writer();
   Writer(Writer&&) noexcept;
 
-  void texts(std::string_view name, std::string_view longName, const std::vector<std::string>& values, int width);
-  void integers(std::string_view name, std::string_view longName, const std::vector<int>& values, int rows = -1,
+  void texts(std::string_view name, std::string_view longName, const std::vector<std::string>& values,
+             int width);
+  void integers(std::string_view name, std::string_view longName, const std::vector<int>& values,
+                int rows = -1,
                 int columns = 1);  ///< rows -1: as many as there are values
-  void matrix(std::string_view name, std::string_view longName, const std::vector<float>& values, int rows = -1,
-              int columns = 1);
-  /// RE when the header names its arguments, else RL. Takes name, long name, coefficient, sizes and arguments.
+  void matrix(std::string_view name, std::string_view longName, const std::vector<float>& values,
+              int rows = -1, int columns = 1);
+  /// RE when the header names its arguments or its type says so, else RL. Takes name, long name, coefficient,
+  /// sizes and arguments.
   void reals(const Header& header, const std::vector<float>& values);
   /// Copies one header with its values from another file.
   void copy(Reader& from, std::string_view name);

@@ -9,25 +9,26 @@
 #include <type_traits>
 #include <vector>
 
-/// The bytes of one record, taken apart from the front. Asking for more than the record holds is a failure that
-/// names the file.
+/// The bytes of one record, taken apart from the front. Asking for more than the record holds is a failure
+/// that names the file.
 class RecordReader {
  public:
-  RecordReader(std::string_view bytes, const std::filesystem::path& file) : bytes_(bytes), file_(file) {}
+  RecordReader(std::string_view bytes, const std::filesystem::path& file) : bytes_(bytes), file_(&file) {}
   std::string text(std::size_t length);
   std::int32_t integer();
   float real();
   bool logical();
   void skip(std::size_t length);
   std::size_t left() const { return bytes_.size() - at_; }
-  /// Copies this many values out of the record.
+  /// Copies this many bytes out of the record.
   void copy(void* target, std::size_t bytes);
+  /// The next bytes as they stand; they live as long as the record.
+  std::string_view take(std::size_t length);
 
  private:
-  std::string_view take(std::size_t length);
   std::string_view bytes_;
   std::size_t at_ = 0;
-  const std::filesystem::path& file_;
+  const std::filesystem::path* file_;
 };
 
 /// A record being put together.
@@ -38,13 +39,15 @@ class RecordWriter {
   RecordWriter& real(float value);
   RecordWriter& logical(bool value);
   RecordWriter& copy(const void* source, std::size_t bytes);
+  void clear() { bytes_.clear(); }
   const std::string& bytes() const { return bytes_; }
 
  private:
   std::string bytes_;
 };
 
-/// One open record file. Reading and writing go on where the last record ended; a write cuts off all that followed.
+/// One open record file. Reading and writing go on where the last record ended; a write cuts off all that
+/// followed.
 class RecordFile {
  public:
   enum class Mode { Read, Create, Update };
@@ -56,20 +59,35 @@ class RecordFile {
 
   bool isOpen() const { return file_ != nullptr; }
   const std::filesystem::path& path() const { return path_; }
-  /// The next record; false at the end of the file. A record cut off or framed wrongly is a failure.
-  bool read(std::string& bytes);
+  /// The next record, or no more than its first bytes; false at the end of the file. A record cut off or
+  /// framed wrongly is a failure, and nothing larger than the file is ever allocated for it.
+  bool read(std::string& bytes, std::size_t atMost = std::string::npos);
   /// Steps over the next record; false at the end of the file.
   bool skip();
   void write(const RecordWriter& record) { write(record.bytes()); }
   void write(std::string_view bytes);
   void rewind() { seek(0); }
-  std::int64_t position() const;
-  void seek(std::int64_t position);
-  void truncate();  ///< cuts off all that follows the current position
-  void close();
+  std::int64_t position() const { return at_; }
+  std::int64_t size() const { return size_; }
+  void seek(std::int64_t position);  ///< to a place that position() gave
+  void truncate();                   ///< cuts off all that follows the current position
+  void close();                      ///< fails when what was written can't be stored
 
  private:
+  enum class Doing { Nothing, Reading, Writing };
+  void turnTo(Doing next);
+  std::int32_t frame();
+  void get(void* target, std::size_t bytes);
+  void put(const void* source, std::size_t bytes);
+  [[noreturn]] void failReading() const;
+  [[noreturn]] void failWriting() const;
+
   std::FILE* file_ = nullptr;
   std::filesystem::path path_;
+  std::int64_t at_ = 0;
   std::int64_t size_ = 0;
+  Doing doing_ = Doing::Nothing;
 };
+
+/// Tells the user that a file doesn't hold what it should, and fails.
+[[noreturn]] void failDamaged(const std::filesystem::path& file, std::string_view code = "E--READ ERROR");

@@ -56,3 +56,13 @@ struct Extents {
   }
   bool operator==(const Extents&) const = default;
 };
+
+/// Extents of this many arguments; braces alone would make the others 0.
+template <class... Sizes>
+Extents extentsOf(Sizes... sizes) {
+  static_assert(sizeof...(sizes) <= 7);
+  Extents result;
+  int k = 0;
+  ((result(++k) = sizes), ...);
+  return result;
+}

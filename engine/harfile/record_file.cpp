@@ -1,0 +1,206 @@
+// Record files: the physical layer under every binary file of the system. Lengths that a file claims are
+// compared with the size it has before anything is allocated or read.
+
+#include "harfile/record_file.h"
+
+#include <unistd.h>
+
+#include <algorithm>
+#include <bit>
+#include <cerrno>
+#include <cstring>
+#include <limits>
+#include <utility>
+
+#include "support/failure.h"
+#include "support/messages.h"
+
+static_assert(std::endian::native == std::endian::little, "records are written as they stand in memory");
+
+void failDamaged(const std::filesystem::path& file, std::string_view code) {
+  say("\n %% The file {}\n    is damaged, or isn't a file of the kind expected.", file.string());
+  fail(code);
+}
+
+// One record
+// ------------------------------------------------------------------------------------------------------
+
+std::string_view RecordReader::take(std::size_t length) {
+  if (length > left()) failDamaged(*file_, "E--END OF FILE DURING READ");
+  const std::string_view taken = bytes_.substr(at_, length);
+  at_ += length;
+  return taken;
+}
+
+std::string RecordReader::text(std::size_t length) {
+  return std::string(take(length));
+}
+
+void RecordReader::copy(void* target, std::size_t bytes) {
+  const std::string_view taken = take(bytes);
+  if (bytes > 0) std::memcpy(target, taken.data(), bytes);
+}
+
+std::int32_t RecordReader::integer() {
+  std::int32_t value;
+  copy(&value, sizeof value);
+  return value;
+}
+
+float RecordReader::real() {
+  float value;
+  copy(&value, sizeof value);
+  return value;
+}
+
+bool RecordReader::logical() {
+  return integer() != 0;
+}
+
+void RecordReader::skip(std::size_t length) {
+  take(length);
+}
+
+RecordWriter& RecordWriter::copy(const void* source, std::size_t bytes) {
+  if (bytes > 0) bytes_.append(static_cast<const char*>(source), bytes);
+  return *this;
+}
+
+RecordWriter& RecordWriter::text(std::string_view value, std::size_t length) {
+  bytes_.append(value.substr(0, length));
+  bytes_.append(length - std::min(length, value.size()), ' ');
+  return *this;
+}
+
+RecordWriter& RecordWriter::integer(std::int64_t value) {
+  require(std::in_range<std::int32_t>(value), "E-Number too large for a record");
+  const auto stored = static_cast<std::int32_t>(value);
+  return copy(&stored, sizeof stored);
+}
+
+RecordWriter& RecordWriter::real(float value) {
+  return copy(&value, sizeof value);
+}
+
+RecordWriter& RecordWriter::logical(bool value) {
+  return integer(value ? 1 : 0);
+}
+
+// The file
+// --------------------------------------------------------------------------------------------------------
+
+RecordFile::RecordFile(const std::filesystem::path& path, Mode mode) : path_(path) {
+  std::error_code wrong;
+  if (std::filesystem::is_directory(path, wrong)) {
+    errno = EISDIR;
+  } else {
+    file_ = std::fopen(path.c_str(), mode == Mode::Read ? "rb" : mode == Mode::Create ? "w+b" : "r+b");
+  }
+  if (file_ == nullptr) {
+    say("\n %% Unable to open the file {}\n    ({}).", path.string(), std::strerror(errno));
+    fail("E-Unable to open file");
+  }
+  if (mode == Mode::Create) return;
+  const auto size = std::filesystem::file_size(path, wrong);
+  if (wrong) failReading();
+  size_ = static_cast<std::int64_t>(size);
+}
+
+RecordFile::~RecordFile() {
+  if (file_ != nullptr) std::fclose(file_);
+}
+
+RecordFile::RecordFile(RecordFile&& other) noexcept {
+  *this = std::move(other);
+}
+
+RecordFile& RecordFile::operator=(RecordFile&& other) noexcept {
+  std::swap(file_, other.file_);
+  std::swap(path_, other.path_);
+  std::swap(at_, other.at_);
+  std::swap(size_, other.size_);
+  std::swap(doing_, other.doing_);
+  return *this;
+}
+
+void RecordFile::failReading() const {
+  say("\n %% Error while reading the file {}\n    ({}).", path_.string(), std::strerror(errno));
+  fail("E--READ ERROR");
+}
+
+void RecordFile::failWriting() const {
+  say("\n %% Error while writing the file {}\n    ({}).", path_.string(), std::strerror(errno));
+  fail("E-WRITE ERROR");
+}
+
+/// Between reading and writing the stream has to find its place anew.
+void RecordFile::turnTo(Doing next) {
+  if (doing_ == next) return;
+  if (fseeko(file_, at_, SEEK_SET) != 0) failReading();
+  doing_ = next;
+}
+
+void RecordFile::get(void* target, std::size_t bytes) {
+  if (std::fread(target, 1, bytes, file_) == bytes) return;
+  if (std::ferror(file_)) failReading();
+  failDamaged(path_, "E--END OF FILE DURING READ");
+}
+
+void RecordFile::put(const void* source, std::size_t bytes) {
+  if (std::fwrite(source, 1, bytes, file_) != bytes) failWriting();
+}
+
+std::int32_t RecordFile::frame() {
+  std::int32_t length;
+  get(&length, sizeof length);
+  return length;
+}
+
+bool RecordFile::read(std::string& bytes, std::size_t atMost) {
+  if (at_ >= size_) return false;
+  turnTo(Doing::Reading);
+  doing_ = Doing::Nothing;  // until the record is whole, the stream isn't where at_ says
+  const std::int64_t length = frame();
+  if (length < 0 || length + 8 > size_ - at_) failDamaged(path_, "E--END OF FILE DURING READ");
+  const std::size_t wanted = std::min(static_cast<std::size_t>(length), atMost);
+  bytes.resize(wanted);
+  get(bytes.data(), wanted);
+  const std::int64_t rest = length - static_cast<std::int64_t>(wanted);
+  if (rest > 0 && fseeko(file_, rest, SEEK_CUR) != 0) failReading();
+  if (frame() != length) failDamaged(path_);
+  at_ += length + 8;
+  doing_ = Doing::Reading;
+  return true;
+}
+
+bool RecordFile::skip() {
+  std::string none;
+  return read(none, 0);
+}
+
+void RecordFile::write(std::string_view bytes) {
+  require(std::in_range<std::int32_t>(bytes.size()), "E-Record too long");
+  turnTo(Doing::Writing);
+  if (at_ < size_) truncate();
+  const auto length = static_cast<std::int32_t>(bytes.size());
+  put(&length, sizeof length);
+  put(bytes.data(), bytes.size());
+  put(&length, sizeof length);
+  at_ += length + std::int64_t{8};
+  size_ = at_;
+}
+
+void RecordFile::seek(std::int64_t position) {
+  require(position >= 0 && position <= size_, "E-Bad file position");
+  at_ = position;
+  doing_ = Doing::Nothing;
+}
+
+void RecordFile::truncate() {
+  if (std::fflush(file_) != 0 || ftruncate(fileno(file_), at_) != 0) failWriting();
+  size_ = at_;
+}
+
+void RecordFile::close() {
+  if (file_ != nullptr && std::fclose(std::exchange(file_, nullptr)) != 0) failWriting();
+}
