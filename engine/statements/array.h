@@ -1,56 +1,15 @@
 #pragma once
-// Values of the model's coefficients and variables. Generated code knows each array's type and rank and uses Array;
-// everything that reaches values by number uses View.
+// Values of the model's coefficients and variables. Generated code knows each array's type and rank and uses Array and
+// Values; everything that reaches values by number uses View.
 
 #include <array>
 #include <cassert>
 #include <cstdint>
+#include <type_traits>
 #include <vector>
 
+#include "support/allocation.h"
 #include "support/store.h"
-
-/// The values of one coefficient or variable: positions count from one, the first argument runs fastest.
-template <class T, int Rank>
-class Array {
- public:
-  void allocate(const std::array<int, Rank>& sizes, T fill) {
-    sizes_ = sizes;
-    std::int64_t total = 1;
-    for (int size : sizes) total *= size;
-    values_.assign(static_cast<std::size_t>(total), fill);
-  }
-  void release() { values_ = {}, sizes_ = {}; }
-
-  template <class... Positions>
-  T& operator()(Positions... positions) {
-    static_assert(sizeof...(Positions) == Rank);
-    return values_[at(positions...)];
-  }
-  template <class... Positions>
-  const T& operator()(Positions... positions) const {
-    static_assert(sizeof...(Positions) == Rank);
-    return values_[at(positions...)];
-  }
-
-  int size(int k) const { return sizes_[static_cast<std::size_t>(k - 1)]; }
-  T* data() { return values_.data(); }
-  std::int64_t count() const { return static_cast<std::int64_t>(values_.size()); }
-
- private:
-  template <class... Positions>
-  std::size_t at(Positions... positions) const {
-    const std::array<int, Rank> position{positions...};
-    std::size_t offset = 0;
-    for (std::size_t k = Rank; k-- > 0;) {
-      assert(position[k] >= 1 && position[k] <= sizes_[k]);
-      offset = offset * static_cast<std::size_t>(sizes_[k]) + static_cast<std::size_t>(position[k] - 1);
-    }
-    return offset;
-  }
-
-  std::array<int, Rank> sizes_{};
-  std::vector<T> values_;
-};
 
 /// Any coefficient or variable, reached by its number: type, rank, extents and where the values lie. Good until the
 /// next allocation.
@@ -60,8 +19,86 @@ struct View {
   Extents sizes;
   void* values = nullptr;
 
-  explicit operator bool() const { return values != nullptr; }
+  explicit operator bool() const { return type != ' '; }
   std::int64_t count() const { return sizes.product(); }
   float* reals() const { return static_cast<float*>(values); }
   int* integers() const { return static_cast<int*>(values); }
+};
+
+/// Where the values of one array lie, as the loops of a statement use them. Positions count from one, the first
+/// argument runs fastest. Good until the next allocation.
+template <class T, int Rank>
+class Values {
+ public:
+  Values(T* values, const Extents& sizes) : values_(values) {
+    for (int k = 0; k < Rank; ++k) sizes_[static_cast<std::size_t>(k)] = sizes(k + 1);
+  }
+
+  template <class... Positions>
+  T& operator()(Positions... positions) const {
+    static_assert(sizeof...(Positions) == Rank);
+    const std::array<int, Rank> position{positions...};
+    std::ptrdiff_t offset = 0;
+    for (std::size_t k = Rank; k-- > 0;) {
+      assert(position[k] >= 1 && position[k] <= sizes_[k]);
+      offset = offset * sizes_[k] + (position[k] - 1);
+    }
+    return values_[offset];
+  }
+
+ private:
+  T* values_;
+  std::array<std::ptrdiff_t, Rank> sizes_{};
+};
+
+/// The room of one array, whatever its type and rank. An array without elements is allocated all the same.
+class Storage {
+ public:
+  virtual void allocate(const Extents& sizes, float fill) = 0;
+  virtual void release() = 0;
+  virtual View view() = 0;  ///< empty while there is no room
+
+ protected:
+  constexpr Storage() = default;
+  ~Storage() = default;
+};
+
+/// The values of one coefficient or variable. One without arguments has a single element.
+template <class T, int Rank>
+class Array final : public Storage {
+ public:
+  constexpr Array() = default;
+
+  void allocate(const Extents& sizes, float fill) override {
+    allocation::assign(values_, sizes.product(), static_cast<T>(fill));
+    sizes_ = sizes;
+    allocated_ = true;
+  }
+  void release() override {
+    values_ = {};
+    allocated_ = false;
+  }
+  View view() override {
+    if (!allocated_) return {};
+    return {std::is_same_v<T, float> ? 'r' : 'i', Rank, sizes_, values_.data()};
+  }
+
+  /// The values for the loops of a statement. A statement that runs before its arrays are there is a fault of the
+  /// program.
+  Values<T, Rank> values() {
+    require(allocated_, "E-No room for the values of a coefficient or variable");
+    return {values_.data(), sizes_};
+  }
+  /// The one element of a coefficient or variable without arguments.
+  T& value() { return values()(1); }
+
+  template <class... Positions>
+  T& operator()(Positions... positions) {
+    return values()(positions...);
+  }
+
+ private:
+  std::vector<T> values_;
+  Extents sizes_;
+  bool allocated_ = false;
 };

@@ -10,25 +10,24 @@ struct Pass;
 /// Runs one group of generated statements in model order.
 using Driver = void (*)(Pass& pass);
 
-/// One extent of an array: the size of a set, or a number that is fixed in the model.
+/// One extent of an array: the size of a set, which the model may have fixed.
 struct Extent {
-  int set = 0;
-  int fixed = 0;
+  int set = 0;    ///< 0: the one element of a coefficient or variable without arguments
+  int fixed = 0;  ///< size that the statements rely on; 0 when they take any
 };
 
-/// One coefficient, variable or updated value: its name, its shape and the calls that reach its array.
+/// One coefficient, variable or updated value: its name, its shape and its array.
 struct StorageRow {
   int number;
   const char* name;
   char type;  ///< 'r' or 'i'
   bool postSimulation;
-  int rank;
+  int rank;  ///< at least 1
   Extent extents[7];
-  void (*allocate)(const Extents& sizes, float fill);
-  void (*release)();
-  View (*view)();
+  Storage& array;
 };
 
+/// Every list of rows goes by rising numbers. Variables without values have no row.
 struct Model {
   const char* name;      ///< the program's name, and the stem of its two auxiliary files
   const char* creation;  ///< time stamp that the auxiliary files must carry too

@@ -1,6 +1,8 @@
 #pragma once
 // What generated statements know of the pass they run in. The driver sets it up before every pass.
 
+class EquationSystem;
+
 struct Pass {
   bool preliminary = false;  ///< the first pass of a run: sets and subsets are fixed, arrays get their room
   bool first = false;        ///< initial formulas and mapping reads run, data come from the files as given
@@ -9,4 +11,7 @@ struct Pass {
   int readSlot = 1;          ///< version of the data files that reads take: 1 original, 3 to 9 intermediate, 2 final
   int writeSlot = 1;         ///< version that writes go to
   bool lastOfCalculation = false;  ///< the updated data of this pass are written to files
+  bool echo = false;               ///< statements say what they do
+  EquationSystem* system = nullptr;  ///< receives the entries of the equations; none when the pass builds no system
+  bool keepZeros = false;            ///< entries that are zero go into the system too
 };

@@ -7,14 +7,26 @@
 const Model& model();
 void setModel(const Model& m);
 
-/// Gives coefficient c its array, sized from the sets as they are now.
+namespace kgincf {
+inline float initialvalue = 0;  ///< what new arrays of coefficients hold
+}
+
+/// Gives coefficient c its array, sized from the sets as they are now. It must have none.
 void ssal1c(int c);
+/// The same for all coefficients but those of the reports after the simulation; and the way back.
+void ssalac();
+void ssdaac();
+
 /// The values of a coefficient, of a variable, and of an updated coefficient (its change, then its new value). An
 /// array that should be there and isn't is a fault of the program and named; variables without an array give an empty
 /// view.
 View ssctp(int c);
 View ssvtp(int v);
 View ssutp(int c);
-/// Allocates all variable arrays, and those of the updated values; filled with zeros.
+
+/// Gives all variables, and all updated values, their arrays, filled with zeros. Those that have one keep it.
 void ssalvc();
 void ssaluc();
+/// Takes them away again, so that the next allocation follows the sets.
+void ssdavc();
+void ssdauc();

@@ -1,0 +1,129 @@
+// Reaches the model's arrays through the table that the generated code exports, and gives them their room: each extent
+// is the size of a set at that moment. Statements rely on some sets having the size that the model fixes.
+
+#include "statements/storage.h"
+
+#include <algorithm>
+#include <cmath>
+#include <limits>
+
+#include "registry/rxinc5.h"
+#include "support/failure.h"
+#include "support/messages.h"
+
+namespace {
+
+const Model* current = nullptr;
+
+const StorageRow* find(std::span<const StorageRow> rows, int number) {
+  const auto row = std::ranges::lower_bound(rows, number, {}, &StorageRow::number);
+  return row != rows.end() && row->number == number ? &*row : nullptr;
+}
+
+Extents sizesNow(const StorageRow& row) {
+  Extents sizes;
+  std::int64_t total = 1;
+  for (int k = 1; k <= row.rank; ++k) {
+    const Extent& extent = row.extents[k - 1];
+    const int size = extent.set == 0 ? 1 : rxinc5::ssz(extent.set);
+    require(size >= 0, "E-Set size should not be negative");
+    if (extent.fixed != 0 && size != extent.fixed) {
+      say("\n %% Set {} has {} elements, but the model relies on {}.", rxinc5::stnm(extent.set), size, extent.fixed);
+      fail("E-SIZE1 problem");
+    }
+    sizes(k) = size;
+    total *= std::min<std::int64_t>(size, std::numeric_limits<int>::max());
+    if (total > std::numeric_limits<int>::max()) {
+      say("\n %% The array of {} would have more than {} elements.", row.name, std::numeric_limits<int>::max());
+      fail("E-One array too large");
+    }
+  }
+  return sizes;
+}
+
+void allocateMissing(std::span<const StorageRow> rows) {
+  for (const StorageRow& row : rows) {
+    if (!row.array.view()) row.array.allocate(sizesNow(row), 0);
+  }
+}
+
+void releaseAll(std::span<const StorageRow> rows) {
+  for (const StorageRow& row : rows) row.array.release();
+}
+
+View viewOf(const StorageRow& row) {
+  const View view = row.array.view();
+  if (!view) {
+    say("\n %% The values of {} are asked for before it has any.", row.name);
+    failInternally("E-No room for the values of a coefficient or variable");
+  }
+  return view;
+}
+
+}  // namespace
+
+const Model& model() {
+  require(current != nullptr, "E-No model");
+  return *current;
+}
+
+void setModel(const Model& m) { current = &m; }
+
+void ssal1c(int c) {
+  Routine here{"SSAL1C"};
+  const StorageRow* row = find(model().coefficients, c);
+  require(row != nullptr, "E-Unexpected CSNO");
+  require(!row->array.view(), "E-Coefficient has its array already");
+  float fill = kgincf::initialvalue;
+  if (row->type == 'i') {
+    constexpr float most = 2147483520.0f;  // the largest real that is a whole number of 32 bits
+    fill = std::isnan(fill) ? 0 : std::clamp(fill, -most, most);
+  }
+  row->array.allocate(sizesNow(*row), fill);
+}
+
+void ssalac() {
+  Routine here{"SSALAC"};
+  for (const StorageRow& row : model().coefficients) {
+    if (!row.postSimulation) ssal1c(row.number);
+  }
+}
+
+void ssdaac() {
+  for (const StorageRow& row : model().coefficients) {
+    if (!row.postSimulation) row.array.release();
+  }
+}
+
+View ssctp(int c) {
+  Routine here{"SSCTP"};
+  const StorageRow* row = find(model().coefficients, c);
+  require(row != nullptr, "E-Unexpected CSNO");
+  return viewOf(*row);
+}
+
+View ssvtp(int v) {
+  Routine here{"SSVTP"};
+  const StorageRow* row = find(model().variables, v);
+  return row == nullptr ? View() : viewOf(*row);
+}
+
+View ssutp(int c) {
+  Routine here{"SSUTP"};
+  const StorageRow* row = find(model().updatedValues, c);
+  require(row != nullptr, "E-Unexpected CSNO");
+  return viewOf(*row);
+}
+
+void ssalvc() {
+  Routine here{"SSALVC"};
+  allocateMissing(model().variables);
+}
+
+void ssaluc() {
+  Routine here{"SSALUC"};
+  allocateMissing(model().updatedValues);
+}
+
+void ssdavc() { releaseAll(model().variables); }
+void ssdauc() { releaseAll(model().updatedValues); }
