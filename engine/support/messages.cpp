@@ -1,22 +1,121 @@
-// Messages to the user.
+// Messages to the user: values as text, and the breaking of a message into lines. Where the lines go is in
+// log.cpp.
 
 #include "support/messages.h"
 
+#include <algorithm>
+#include <charconv>
+#include <cmath>
 #include <cstdio>
+#include <cstdlib>
+#include <cstring>
+#include <iterator>
 
+#include "support/log.h"
 #include "support/names.h"
+
+namespace {
+
+constexpr int terminalWidth = 79;  // after the blank that begins each line
+
+/// Builds the lines of one message piece by piece. A piece that doesn't fit begins a new line; one that is
+/// longer than a line is broken at a blank in the second half of the line, if there is one.
+class LineBreaker {
+ public:
+  explicit LineBreaker(int width) : width_(static_cast<std::size_t>(std::max(width, 4))) {}
+
+  void add(std::string_view piece) {
+    endsInBreak_ = false;
+    if (line_.size() + piece.size() > width_ && best_ > 0) {
+      const std::string rest = line_.substr(best_);
+      line_.resize(best_);
+      finishLine();
+      if (comment_) line_ = " !";
+      line_ += rest;
+    }
+    if (line_.size() + piece.size() > width_ && !line_.empty()) continueOnNewLine();
+    while (line_.size() + piece.size() > width_) {
+      const std::size_t room = width_ - line_.size();
+      const std::size_t blank = piece.rfind(' ', room - 1);
+      const std::size_t cut = blank == std::string_view::npos || blank + 1 < width_ / 2 ? room : blank + 1;
+      line_ += piece.substr(0, cut);
+      piece.remove_prefix(cut);
+      continueOnNewLine();
+    }
+    line_ += piece;
+  }
+
+  void bestBreak() { best_ = line_.size(); }
+
+  void lineBreak() {
+    finishLine();
+    comment_ = false;
+    endsInBreak_ = true;
+    plain_ = false;
+  }
+
+  void newPage() {
+    if (!line_.empty()) finishLine();
+    lines_.push_back("\f");
+    comment_ = endsInBreak_ = plain_ = false;
+  }
+
+  std::vector<std::string> finish() {
+    if (!line_.empty() || endsInBreak_ || plain_) finishLine();
+    return std::move(lines_);
+  }
+
+ private:
+  void finishLine() {
+    comment_ = line_.starts_with('!') || line_.starts_with(" !");
+    lines_.emplace_back(withoutTrailingBlanks(line_));
+    line_.clear();
+    best_ = 0;
+  }
+  void continueOnNewLine() {
+    finishLine();
+    if (comment_) line_ = "!";
+  }
+
+  std::size_t width_;
+  std::vector<std::string> lines_;
+  std::string line_;
+  std::size_t best_ = 0;      // where this line is best broken; 0 for nowhere
+  bool comment_ = false;      // the line before this one is a comment that goes on
+  bool endsInBreak_ = false;  // nothing has followed the last line break
+  bool plain_ = true;         // no line break so far: an empty message is an empty line
+};
+
+}  // namespace
 
 namespace messages {
 
-std::string shown(double value) { return shown(static_cast<float>(value)); }
-
-std::string shown(float value) {
-  char text[32];
-  std::snprintf(text, sizeof text, "%.8G", static_cast<double>(value));
-  return text;
+std::string shown(double value) {
+  return shown(static_cast<float>(value));
 }
 
-std::string shown(std::string_view text) { return std::string(withoutTrailingBlanks(text)); }
+std::string shown(float value) {
+  if (!std::isfinite(value)) return std::isnan(value) ? "NaN" : value > 0 ? "Infinity" : "-Infinity";
+  if (value == 0) return "0.0000000";
+  char digits[32];
+  std::snprintf(digits, sizeof digits, "%.7E",
+                static_cast<double>(value));  // eight digits are all that a real has
+  const int power = std::atoi(std::strchr(digits, 'E') + 1);
+  if (power >= -1 && power <= 7) {
+    std::snprintf(digits, sizeof digits, "%#.*f", 7 - power, static_cast<double>(value));
+    return digits;
+  }
+  std::string text(digits, std::to_chars(digits, std::end(digits), value, std::chars_format::scientific).ptr);
+  const std::size_t exponent = text.find('e');
+  std::string mantissa = text.substr(0, exponent);
+  if (mantissa.find('.') == std::string::npos) mantissa += '.';
+  mantissa.resize(mantissa.find('.') + 9, '0');
+  return mantissa + upperCase(text.substr(exponent));
+}
+
+std::string shown(std::string_view text) {
+  return std::string(withoutTrailingBlanks(text));
+}
 
 std::string fill(std::string_view text, const std::vector<std::string>& values) {
   std::string result;
@@ -32,8 +131,46 @@ std::string fill(std::string_view text, const std::vector<std::string>& values) 
   return result;
 }
 
+std::vector<std::string> lines(std::string_view text, const std::vector<std::string>& values, int width) {
+  LineBreaker breaker(width);
+  std::size_t next = 0;
+  while (!text.empty()) {
+    const std::size_t end = std::min({text.find_first_of("\n\f\b"), text.find("{}"), text.size()});
+    if (end > 0) breaker.add(text.substr(0, end));
+    text.remove_prefix(end);
+    if (text.empty()) break;
+    switch (text.front()) {
+      case '\n':
+        breaker.lineBreak();
+        break;
+      case '\f':
+        breaker.newPage();
+        break;
+      case '\b':
+        breaker.bestBreak();
+        break;
+      default:
+        breaker.add(next < values.size() ? values[next] : std::string_view());
+        ++next;
+        text.remove_prefix(1);
+    }
+    text.remove_prefix(1);
+  }
+  return breaker.finish();
+}
+
 void write(std::string_view text, const std::vector<std::string>& values) {
-  std::printf(" %s\n", fill(text, values).c_str());
+  std::vector<std::string> shownValues = values;
+  int replaced = 0;
+  for (std::string& value : shownValues) {
+    for (char& c : value) {
+      if (static_cast<unsigned char>(c) >= 32 && c != 127) continue;
+      c = '?';
+      ++replaced;
+    }
+  }
+  for (const std::string& line : lines(text, shownValues, terminalWidth)) showLine(line);
+  if (replaced > 0) showLine(fill("[[{} control characters replaced in above by ?]]", {shown(replaced)}));
 }
 
 }  // namespace messages

@@ -1,6 +1,8 @@
 #pragma once
-// Everything the program tells its user passes through say(): a text with a place {} for each value, checked by the
-// compiler. A line break is '\n'; lines are wrapped for the terminal and the LOG file.
+// Everything the program tells its user passes through say(): a text with a place {} for each value, checked
+// by the compiler. A line break is '\n' and a new page '\f'. Lines are wrapped for the terminal and the LOG
+// file; '\b' marks a place where a line that gets too long is best broken, for example before the name of a
+// file.
 
 #include <concepts>
 #include <string>
@@ -10,7 +12,8 @@
 
 namespace messages {
 
-/// One value as users see it: numbers without blanks, reals with eight digits, texts without trailing blanks.
+/// One value as users see it: numbers without blanks, reals with eight digits after a first one or in all,
+/// texts without trailing blanks.
 std::string shown(float value);
 std::string shown(double value);
 std::string shown(std::string_view text);
@@ -37,9 +40,13 @@ struct Text {
   std::string_view text;
 };
 
-/// Puts the values into their places and writes the lines to the terminal and the LOG file. No part of a value is
-/// ever read as a place.
+/// Puts the values into their places and writes the lines to the terminal and the LOG file. No part of a
+/// value is ever read as a place; its control characters are shown as "?".
 void write(std::string_view text, const std::vector<std::string>& values);
+
+/// The message in lines of at most this many characters. A line that begins with "!" is a comment: what
+/// doesn't fit on it goes on in lines that begin with "!" too.
+std::vector<std::string> lines(std::string_view text, const std::vector<std::string>& values, int width);
 
 /// The same text as one string.
 std::string fill(std::string_view text, const std::vector<std::string>& values);

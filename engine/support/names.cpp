@@ -5,9 +5,21 @@
 #include <algorithm>
 #include <cctype>
 
+#include "support/messages.h"
+
 namespace {
-char lower(char c) { return static_cast<char>(std::tolower(static_cast<unsigned char>(c))); }
-char upper(char c) { return static_cast<char>(std::toupper(static_cast<unsigned char>(c))); }
+char lower(char c) {
+  return static_cast<char>(std::tolower(static_cast<unsigned char>(c)));
+}
+char upper(char c) {
+  return static_cast<char>(std::toupper(static_cast<unsigned char>(c)));
+}
+bool isLetter(char c) {
+  return std::isalpha(static_cast<unsigned char>(c)) != 0;
+}
+bool isDigit(char c) {
+  return c >= '0' && c <= '9';
+}
 }  // namespace
 
 bool sameName(std::string_view a, std::string_view b) {
@@ -51,4 +63,43 @@ std::vector<std::string> wordsOf(std::string_view text) {
     at = text.find_first_not_of(' ', end);
   }
   return words;
+}
+
+std::string_view takeWord(std::string_view& line, std::string_view separators, bool quotes) {
+  const std::string_view whole = line;
+  const std::size_t start = std::min(line.find_first_not_of(" \t"), line.size());
+  line.remove_prefix(start);
+  if (line.empty()) return {};
+  std::size_t length = 1;
+  if (quotes && line.front() == '"') {
+    length = line.find('"', 1) + 1;
+    if (length == 0) {
+      say("\n{}\n{}?\n\n %% No matching quote for quote in position {}.", whole, std::string(start, ' '),
+          start + 1);
+      line = {};
+      return {};
+    }
+  } else if (separators.find(line.front()) == std::string_view::npos) {
+    length = std::min(line.find_first_of(" \t" + std::string(separators)), line.size());
+  }
+  const std::string_view word = line.substr(0, length);
+  line.remove_prefix(length);
+  return word;
+}
+
+std::string_view withoutQuotes(std::string_view text) {
+  const std::string_view whole = withoutTrailingBlanks(text);
+  const bool quoted = whole.size() > 2 && whole.front() == '"' && whole.find('"', 1) == whole.size() - 1;
+  return quoted ? whole.substr(1, whole.size() - 2) : text;
+}
+
+std::string ovchname(const NameKind& kind, std::string_view name) {
+  name = withoutTrailingBlanks(name);
+  if (name.empty() || !isLetter(name.front())) return filled("{} names must begin with a letter.", kind.name);
+  if (name.size() > static_cast<std::size_t>(kind.longest)) {
+    return filled("{} names are restricted to {} characters.", kind.name, kind.longest);
+  }
+  const auto allowed = [](char c) { return isLetter(c) || isDigit(c) || c == '_' || c == '@'; };
+  if (std::ranges::all_of(name, allowed)) return {};
+  return filled("{} names can contain only letters, digits, \"_\" or \"@\".", kind.name);
 }

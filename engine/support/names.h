@@ -20,3 +20,26 @@ std::string padded(std::string_view text, std::size_t length);
 
 /// The words of a text, split at blanks.
 std::vector<std::string> wordsOf(std::string_view text);
+
+/// Takes the next word off a line; empty when there is none. Each of the separators is a word of its own.
+/// With quotes a text between double quotes is one word, quotes included; one that isn't closed is shown to
+/// the user and no word.
+std::string_view takeWord(std::string_view& line, std::string_view separators = {}, bool quotes = false);
+
+/// A text without the double quotes around it, if it has them and something between them.
+std::string_view withoutQuotes(std::string_view text);
+
+/// What the model gives names to, as messages call it, and the longest name allowed.
+struct NameKind {
+  const char* name;
+  int longest;
+};
+namespace names {
+inline constexpr NameKind coefficient{"Coefficient", 12}, variable{"Variable", 15},
+    linearVariable{"Linear variable", 15}, levelsVariable{"Levels variable", 12}, equation{"Equation", 20},
+    complementarity{"Complementarity", 10}, set{"Set", 12}, setElement{"Set element", 12},
+    logicalFile{"Logical file", 20};
+}
+
+/// What is wrong with a name: "Set names must begin with a letter."; empty when nothing is.
+std::string ovchname(const NameKind& kind, std::string_view name);

@@ -27,7 +27,9 @@ class Store {
 
   int size() const { return static_cast<int>(values_.size()); }
   bool empty() const { return values_.empty(); }
-  void resize(std::int64_t size, const T& value = T()) { values_.resize(static_cast<std::size_t>(size), value); }
+  void resize(std::int64_t size, const T& value = T()) {
+    values_.resize(static_cast<std::size_t>(size), value);
+  }
   void assign(std::int64_t size, const T& value) { values_.assign(static_cast<std::size_t>(size), value); }
   void push_back(const T& value) { values_.push_back(value); }
   void clear() { values_.clear(); }

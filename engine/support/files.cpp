@@ -1,0 +1,185 @@
+// Files of the program: names, new files under a working name, and what the user is told of files.
+
+#include "support/files.h"
+
+#include <cerrno>
+#include <cstdio>
+#include <cstring>
+#include <map>
+
+#include "support/failure.h"
+#include "support/messages.h"
+#include "support/names.h"
+#include "support/settings.h"
+
+namespace fs = std::filesystem;
+
+namespace {
+
+constexpr std::size_t longestName = 512;  // that the program's own files have room for
+
+/// Creates an empty file that isn't there yet; 0 or errno.
+int create(const fs::path& name) {
+  std::FILE* file = std::fopen(name.c_str(), "wx");
+  if (!file) return errno;
+  std::fclose(file);
+  return 0;
+}
+
+std::map<fs::path, fs::path> beingWritten;  // full final name to working name
+
+fs::path doubleHeadersFirst;  // first file with double headers
+bool doubleHeaders = false;
+
+}  // namespace
+
+std::string ovchsf(const std::string& name, std::string_view oldSuffix, std::string_view newSuffix) {
+  Routine here{"OVCHSF"};
+  const std::size_t stem = name.size() - std::min(name.size(), oldSuffix.size());
+  if (!sameName(std::string_view(name).substr(stem), oldSuffix))
+    fail("E-OrigFileName does not end with OrigFileSuffix");
+  return name.substr(0, stem) + std::string(newSuffix);
+}
+
+std::string withSuffix(std::string_view name, std::string_view suffix) {
+  name = withoutTrailingBlanks(name);
+  const bool there =
+      name.size() >= suffix.size() && sameName(name.substr(name.size() - suffix.size()), suffix);
+  return std::string(name) + std::string(there ? "" : suffix);
+}
+
+fs::path ovflpn(const fs::path& directory, const fs::path& name) {
+  Routine here{"OVFLPN"};
+  const fs::path full = (directory / name).lexically_normal();
+  if (const std::size_t length = full.string().size(); length > longestName) {
+    say("Length {} of output name is larger than the allowed maximum of {}.", length, longestName);
+    fail("E-Output name too long");
+  }
+  return full;
+}
+
+fs::path ovtmpn(std::string_view suffix) {
+  for (int i = 1; i <= 99; ++i) {
+    const fs::path name = filled("{}{}{}", i < 10 ? "ovxx" : "ovx", i, suffix);
+    const int error = create(name);
+    if (error == 0) return name;
+    if (error != EEXIST) break;
+  }
+  return {};
+}
+
+NewFile::NewFile(const fs::path& name) : name_(name) {
+  int error = EEXIST;
+  for (int i = 1; i <= 99 && error == EEXIST; ++i) {
+    workingName_ = filled("{}.new{}", name.string(), i == 1 ? "" : std::to_string(i));
+    error = fs::is_directory(name) ? EISDIR : create(workingName_);
+  }
+  if (error != 0) {
+    tellNotOpened(name, true, error);
+    workingName_.clear();
+    fail("E-Unable to create a new file");
+  }
+  beingWritten[fs::absolute(name).lexically_normal()] = workingName_;
+}
+
+void NewFile::swap(NewFile& other) noexcept {
+  name_.swap(other.name_);
+  workingName_.swap(other.workingName_);
+}
+
+void NewFile::keep() {
+  if (workingName_.empty()) return;
+  const bool replaces = fs::exists(name_);
+  std::error_code error;
+  fs::rename(workingName_, name_, error);
+  if (error) {
+    tellNotOpened(name_, true, error.value());
+    fail("E-Unable to create a new file");
+  }
+  beingWritten.erase(fs::absolute(name_).lexically_normal());
+  workingName_.clear();
+  if (replaces) say("\n  (Existing file \b'{}'\b has been deleted.)", name_.string());
+}
+
+void NewFile::keepIncomplete() {
+  if (workingName_.empty()) return;
+  say("\n %%Information. Retained (possibly incomplete) file \b'{}'.", workingName_.string());
+  beingWritten.erase(fs::absolute(name_).lexically_normal());
+  workingName_.clear();
+}
+
+void NewFile::discard() noexcept {
+  if (workingName_.empty()) return;
+  std::error_code ignored;
+  fs::remove(workingName_, ignored);
+  beingWritten.erase(fs::absolute(name_, ignored).lexically_normal());
+  workingName_.clear();
+}
+
+fs::path placeOf(const fs::path& name) {
+  const auto found = beingWritten.find(fs::absolute(name).lexically_normal());
+  return found == beingWritten.end() ? name : found->second;
+}
+
+void tellOpened(std::string_view what, const fs::path& name) {
+  if (settings.echoOpenings) oviefn(what, name);
+}
+
+void oviefn(std::string_view what, const fs::path& name) {
+  const std::string text = name.string();
+  if (what.size() + text.size() < 72) {
+    say("({} '{}'.)", what, text);
+  } else {
+    say("({}\n '{}'.)", what, text);
+  }
+}
+
+void tellNotOpened(const fs::path& name, bool isNew, int reason) {
+  if (isNew) {
+    say("\n %% UNABLE TO CREATE NEW FILE \b'{}'.", name.string());
+  } else {
+    say("\n %% UNABLE TO OPEN EXISTING FILE \b'{}'.", name.string());
+  }
+  if (reason == ENOENT && !isNew) {
+    say("  It seems that the file does not exist.");
+  } else {
+    say("  The reason is: {}.", std::strerror(reason));
+  }
+}
+
+void oveofe(const fs::path& name) {
+  say("\n  **STOP since end of file reached during\n    a read statement from file \b'{}'.", name.string());
+  fail("E--END OF FILE DURING READ");
+}
+
+void ovrerr(const fs::path& name) {
+  const int reason = errno;
+  say("\n  **STOP since error during read from file \b'{}'.\n     ({}.)", name.string(),
+      std::strerror(reason));
+  fail("E-Read error");
+}
+
+void ovwerr(const fs::path& name) {
+  const int reason = errno;
+  say("\n  ** ERROR during write to file \b'{}'.\n     ({}.)\n Is the disk full?\n", name.string(),
+      std::strerror(reason));
+  fail("E-WRITE ERROR");
+}
+
+void ovdphs(const fs::path& name) {
+  Routine here{"OVDPHS"};
+  if (!doubleHeaders) doubleHeadersFirst = name;
+  doubleHeaders = true;
+  using enum Settings::DoubleHeaders;
+  if (settings.doubleHeaders == DeleteFile || settings.doubleHeaders == KeepFile) fail("E-Duplicate headers");
+}
+
+void reportDoubleHeaders() {
+  using enum Settings::DoubleHeaders;
+  if (!doubleHeaders || settings.doubleHeaders == DeleteFile || settings.doubleHeaders == KeepFile) return;
+  say("\n%%WARNING. There have been duplicate headers on at least one file.\nFirst such file is \b{}\nSee "
+      "the LOG file (if "
+      "is one) for details.\n",
+      doubleHeadersFirst.string());
+  noteWarning("W-Have been duplicate headers");
+}

@@ -1,0 +1,83 @@
+#pragma once
+// Files of the program: their names, and how a result appears under its name only when it is whole.
+
+#include <filesystem>
+#include <stdexcept>
+#include <string>
+#include <string_view>
+
+/// Endings by which the program names its own files.
+struct Suffix {
+  std::string_view key, suffix;
+};
+inline constexpr Suffix suffixes[] = {
+    {"sln", ".sl4"}, {"eq", ".eq4"},  {"env", ".en4"}, {"lu", ".lu4"},  {"sbt", ".sbt"}, {"stp", ".st4"},
+    {"smd", ".d4t"}, {"axs", ".axs"}, {"axt", ".axt"}, {"rxs", ".rxs"}, {"rxt", ".rxt"}, {"exs", ".exs"},
+    {"log", ".log"}, {"kmd", ".kmd"}, {"bcv", ".bcv"}, {"cwk", ".cwk"}, {"swk", ".swk"}, {"pwk", ".pwk"},
+    {"ewk", ".ewk"}, {"uwk", ".uwk"}, {"dwk", ".dwk"}, {"iwk", ".iwk"}, {"xac", ".xac"}, {"ud3", ".ud3"},
+    {"ud4", ".ud4"}, {"ud5", ".ud5"}, {"ud6", ".ud6"}, {"ud7", ".ud7"}, {"ud8", ".ud8"}, {"ud9", ".ud9"},
+    {"inx", ".inx"}};
+
+/// The suffix for a key, which the compiler checks: ovsuf("sln") is ".sl4".
+consteval std::string_view ovsuf(std::string_view key) {
+  for (const Suffix& s : suffixes) {
+    if (s.key == key) return s.suffix;
+  }
+  throw std::logic_error("unknown kind of file");
+}
+
+/// A name with its suffix replaced, which it must end with in whatever case.
+std::string ovchsf(const std::string& name, std::string_view oldSuffix, std::string_view newSuffix);
+/// A name with this suffix added, unless it has it already.
+std::string withSuffix(std::string_view name, std::string_view suffix);
+/// The full name of a file that is named relative to a directory.
+std::filesystem::path ovflpn(const std::filesystem::path& directory, const std::filesystem::path& name);
+/// Creates an empty file ovxx1.log, ovxx2.log ... in the current directory, under the first name that is
+/// free.
+std::filesystem::path ovtmpn(std::string_view suffix);
+
+/// A file being written: it lies beside its final name under a working name until it is whole. One that is
+/// dropped before is deleted.
+class NewFile {
+ public:
+  NewFile() = default;
+  /// Creates the empty working file. A failure names the file and the reason.
+  explicit NewFile(const std::filesystem::path& name);
+  ~NewFile() { discard(); }
+  NewFile(NewFile&& other) noexcept { swap(other); }
+  NewFile& operator=(NewFile&& other) noexcept {
+    swap(other);
+    return *this;
+  }
+
+  const std::filesystem::path& name() const { return name_; }
+  const std::filesystem::path& workingName() const { return workingName_; }
+  void keep();  ///< the file is whole: it takes its name, and the place of an earlier file
+  void
+  keepIncomplete();  ///< it isn't, but may be useful: it stays under its working name, and the user is told
+  void discard() noexcept;
+
+ private:
+  void swap(NewFile& other) noexcept;
+  std::filesystem::path name_, workingName_;
+};
+
+/// Where a file lies now: its working name while this run is still writing it, else its own.
+std::filesystem::path placeOf(const std::filesystem::path& name);
+
+/// Tells of a file, for example tellOpened("Opened new header file", name), when the user wants to know.
+void tellOpened(std::string_view what, const std::filesystem::path& name);
+/// A line in brackets that ends with the name of a file.
+void oviefn(std::string_view what, const std::filesystem::path& name);
+/// Explains why a file could not be opened or created; the number is errno. The caller decides what it means.
+void tellNotOpened(const std::filesystem::path& name, bool isNew, int reason);
+
+/// Failures while a file is read or written.
+[[noreturn]] void oveofe(const std::filesystem::path& name);
+[[noreturn]] void ovrerr(const std::filesystem::path& name);
+[[noreturn]] void ovwerr(const std::filesystem::path& name);
+
+/// Notes that a Header Array file holds a header twice. Ends the run unless that is allowed.
+void ovdphs(const std::filesystem::path& name);
+/// Warns at the end of the run that there have been such files.
+void reportDoubleHeaders();

@@ -1,0 +1,27 @@
+#pragma once
+// Numbers as text, and text as numbers.
+
+#include <cstdint>
+#include <optional>
+#include <string>
+#include <string_view>
+#include <vector>
+
+/// A whole number with blanks before it, at least this wide.
+std::string rightAligned(std::int64_t value, int width);
+
+/// A real number with this many decimals and no blanks: 3.14.
+std::string kgr2dnc(float value, int decimals);
+
+/// A real number at the right of a column, with one place left free after it. Numbers that are too large for
+/// the column take the exponent form, and exactly zero is marked by a "*" in the free place.
+std::string rtoch(float value, int width, int decimals);
+
+/// The number that a text holds; nothing else may stand in it, blanks included. The reason for a refusal
+/// reads "found a which is not a digit".
+std::optional<int> ovctip(std::string_view text, std::string* refusal = nullptr);  ///< zero or positive
+std::optional<int> ovctai(std::string_view text);    ///< may begin with a minus sign
+std::optional<float> ovchtr(std::string_view text);  ///< exponents after E or D
+
+/// A list such as 1,5,12.
+std::optional<std::vector<int>> ovpli(std::string_view text);

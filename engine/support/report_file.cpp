@@ -1,0 +1,33 @@
+// The report file: a few lines "label = value" about the run, for programs that started it.
+
+#include "support/report_file.h"
+
+#include "support/clock.h"
+#include "support/failure.h"
+#include "support/system.h"
+#include "support/text_file.h"
+
+namespace {
+TextFile file;
+}
+
+bool startReport(const std::filesystem::path& name) {
+  return file.open(name, TextFile::Mode::Create);
+}
+
+void report(std::string_view label, std::string_view value) {
+  if (file.isOpen()) file.writeLine(filled("{} = {}", label, value));
+}
+
+void reportEnd(std::string_view code) {
+  if (!file.isOpen()) return;
+  report("Full path name of EXE known", "yes");
+  report("Full path name of EXE", programPath().string());
+  report("Current directory known", "yes");
+  report("CurrentDirectory", std::filesystem::current_path().string());
+  report("Internal error", ovbas1::ovinternalerroroccurred ? "yes" : "no");
+  report("Status", code.empty() ? "ok" : "error");
+  if (!code.empty()) report("Error", code);
+  report("TotalElapsedSeconds", std::to_string(secondsSince(runStart)));
+  file.close();
+}

@@ -1,0 +1,12 @@
+#pragma once
+// The report file: a few lines "label = value" about the run, for programs that started it.
+
+#include <filesystem>
+#include <string_view>
+
+/// Begins the report file. False when it can't be created; the user has been told why.
+bool startReport(const std::filesystem::path& name);
+/// Adds a line, if there is a report file.
+void report(std::string_view label, std::string_view value);
+/// Adds how the run ended, by the code of its failure, and closes the report file.
+void reportEnd(std::string_view code);

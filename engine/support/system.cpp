@@ -1,0 +1,84 @@
+// The operating system's services.
+
+#include "support/system.h"
+
+#include <fcntl.h>
+#include <signal.h>
+#include <spawn.h>
+#include <sys/wait.h>
+#include <unistd.h>
+
+#include <cerrno>
+#include <cstdlib>
+#include <cstring>
+#include <utility>
+
+#include "support/failure.h"
+#include "support/messages.h"
+
+std::filesystem::path programPath() {
+  return std::filesystem::read_symlink("/proc/self/exe");
+}
+
+const std::filesystem::path& getovdir() {
+  static const char* const value = std::getenv("OVDIR");
+  static const std::filesystem::path directory = value ? value : "";
+  return directory;
+}
+
+ChildProcess::ChildProcess(const std::filesystem::path& program, const std::vector<std::string>& arguments,
+                           const std::filesystem::path& output) {
+  std::string name = program.string();
+  std::vector<std::string> words = arguments;
+  std::vector<char*> argv = {name.data()};
+  for (std::string& word : words) argv.push_back(word.data());
+  argv.push_back(nullptr);
+
+  posix_spawn_file_actions_t actions;
+  posix_spawn_file_actions_init(&actions);
+  if (!output.empty()) {
+    posix_spawn_file_actions_addopen(&actions, STDOUT_FILENO, output.c_str(), O_WRONLY | O_CREAT | O_TRUNC,
+                                     0666);
+    posix_spawn_file_actions_adddup2(&actions, STDOUT_FILENO, STDERR_FILENO);
+  }
+  const int error = posix_spawn(&process_, name.c_str(), &actions, nullptr, argv.data(), environ);
+  posix_spawn_file_actions_destroy(&actions);
+  if (error == 0) return;
+  process_ = 0;
+  say("\n %% Unable to start the program '{}': {}.", name, std::strerror(error));
+  fail("E-Unable to start a program");
+}
+
+ChildProcess& ChildProcess::operator=(ChildProcess&& other) noexcept {
+  std::swap(process_, other.process_);
+  std::swap(status_, other.status_);
+  return *this;
+}
+
+void ChildProcess::ended(int status) {
+  status_ = WIFEXITED(status) ? WEXITSTATUS(status) : 128 + WTERMSIG(status);
+  process_ = 0;
+}
+
+bool ChildProcess::running() {
+  int status = 0;
+  if (process_ != 0 && waitpid(process_, &status, WNOHANG) == process_) ended(status);
+  return process_ != 0;
+}
+
+int ChildProcess::wait() {
+  int status = 0;
+  while (process_ != 0) {
+    if (waitpid(process_, &status, 0) == process_) ended(status);
+  }
+  return status_.value_or(0);
+}
+
+void ChildProcess::stop() noexcept {
+  if (process_ == 0) return;
+  kill(process_, SIGTERM);
+  int status = 0;
+  while (waitpid(process_, &status, 0) < 0 && errno == EINTR) {
+  }
+  process_ = 0;
+}

@@ -1,0 +1,64 @@
+// Text files, line by line.
+
+#include "support/text_file.h"
+
+#include <cerrno>
+
+namespace fs = std::filesystem;
+
+bool TextFile::open(const fs::path& name, Mode mode, int width) {
+  file_.reset();
+  new_ = {};
+  if (mode == Mode::Create) new_ = NewFile(name);
+  const fs::path place = mode == Mode::Create ? new_.workingName() : placeOf(name);
+  const char* const how = mode == Mode::Read ? "r" : mode == Mode::Create ? "w" : "r+";
+  if (fs::is_directory(place)) {
+    errno = EISDIR;
+  } else {
+    file_.reset(std::fopen(place.c_str(), how));
+  }
+  if (!file_) {
+    tellNotOpened(name, mode == Mode::Create, errno);
+    return false;
+  }
+  if (mode == Mode::Append) std::fseek(file_.get(), 0, SEEK_END);
+  name_ = name;
+  width_ = width;
+  tellOpened(mode == Mode::Read     ? "Opened, as text, existing file"
+             : mode == Mode::Create ? "Opened new text file"
+                                    : "Opened, for writing, text file",
+             name);
+  return true;
+}
+
+bool TextFile::readLine(std::string& line) {
+  line.clear();
+  int c = 0;
+  while ((c = std::getc(file_.get())) != EOF && c != '\n') line += static_cast<char>(c);
+  if (std::ferror(file_.get())) ovrerr(name_);
+  if (line.ends_with('\r')) line.pop_back();
+  return c != EOF || !line.empty();
+}
+
+void TextFile::rewind() {
+  std::rewind(file_.get());
+}
+
+void TextFile::writeLine(std::string_view line) {
+  std::fwrite(line.data(), 1, line.size(), file_.get());
+  if (std::putc('\n', file_.get()) == EOF || std::ferror(file_.get())) ovwerr(name_);
+}
+
+void TextFile::finish() {
+  if (file_ && std::fclose(file_.release()) != 0) ovwerr(name_);
+}
+
+void TextFile::close() {
+  finish();
+  new_.keep();
+}
+
+void TextFile::keepIncomplete() {
+  finish();
+  new_.keepIncomplete();
+}

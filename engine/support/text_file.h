@@ -1,0 +1,51 @@
+#pragma once
+// Text files that the program reads and writes, line by line.
+
+#include <cstdio>
+#include <memory>
+#include <string>
+#include <string_view>
+
+#include "support/constants.h"
+#include "support/files.h"
+#include "support/messages.h"
+
+class TextFile {
+ public:
+  enum class Mode {
+    Read,
+    Create,  ///< a result: appears under its name when it is closed, and not at all when it is dropped
+    Append   ///< goes on after the last line of an existing file
+  };
+
+  /// Opens the file. False when that can't be done; the user has been told why.
+  bool open(const std::filesystem::path& name, Mode mode, int width = constants::lineWidth);
+  bool isOpen() const { return file_ != nullptr; }
+  const std::filesystem::path& name() const { return name_; }
+
+  /// The next line without its end; false after the last one.
+  bool readLine(std::string& line);
+  void rewind();
+
+  /// Writes a message, broken into lines that fit the file's width.
+  template <class... Values>
+  void say(messages::Text<std::type_identity_t<Values>...> text, const Values&... values) {
+    for (const std::string& line : messages::lines(text.text, {messages::shown(values)...}, width_))
+      writeLine(line);
+  }
+  /// Writes one line as it is.
+  void writeLine(std::string_view line);
+
+  void close();           ///< the file is whole
+  void keepIncomplete();  ///< a new file that isn't stays under its working name, and the user is told
+
+ private:
+  struct Closer {
+    void operator()(std::FILE* file) const { std::fclose(file); }
+  };
+  void finish();
+  NewFile new_;  // outlives the open stream
+  std::unique_ptr<std::FILE, Closer> file_;
+  std::filesystem::path name_;
+  int width_ = constants::lineWidth;
+};

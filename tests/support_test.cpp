@@ -1,0 +1,452 @@
+// The services that all rooms lean on: failures, messages, LOG file, files, arithmetic checks, numbers and
+// names.
+
+#include <gmock/gmock.h>
+#include <gtest/gtest.h>
+
+#include <cmath>
+#include <fstream>
+#include <sstream>
+
+#include "support/arithmetic.h"
+#include "support/assertions.h"
+#include "support/clock.h"
+#include "support/failure.h"
+#include "support/log.h"
+#include "support/messages.h"
+#include "support/names.h"
+#include "support/numbers.h"
+#include "support/report_file.h"
+#include "support/settings.h"
+#include "support/sorting.h"
+#include "support/system.h"
+#include "support/text_file.h"
+
+namespace fs = std::filesystem;
+using testing::ElementsAre;
+using testing::HasSubstr;
+using testing::Not;
+
+namespace {
+
+/// What the terminal shows while something runs.
+std::string shownBy(const std::function<void()>& work) {
+  testing::internal::CaptureStdout();
+  work();
+  std::fflush(stdout);
+  return testing::internal::GetCapturedStdout();
+}
+
+std::string contents(const fs::path& name) {
+  std::ostringstream text;
+  text << std::ifstream(name).rdbuf();
+  return text.str();
+}
+
+void write(const fs::path& name, std::string_view text) {
+  std::ofstream(name) << text;
+}
+
+/// Each test works in a new folder of its own.
+class Support : public testing::Test {
+ protected:
+  Support() {
+    std::string pattern = (fs::temp_directory_path() / "support-XXXXXX").string();
+    folder_ = mkdtemp(pattern.data());
+    fs::current_path(folder_);
+  }
+  ~Support() override {
+    fs::current_path("/");
+    fs::remove_all(folder_);
+  }
+  fs::path folder_;
+};
+
+// Three routines, one calling the other, the last of which fails.
+void readsShocks() {
+  Routine here{"KGSHK"};
+  say(" %% The shock is {}.", 0.5f);
+  fail("E-Bad shock");
+}
+void setsUp() {
+  Routine here{"KGCLOS"};
+  readsShocks();
+}
+void runs() {
+  Routine here{"KGPROG"};
+  setsUp();
+}
+
+TEST_F(Support, FailureThreeCallsDeepShowsTracebackAndStatus) {
+  int status = 0;
+  const std::string shown = shownBy([&] { status = ovstop(failureOf(runs)); });
+  EXPECT_THAT(shown, testing::StartsWith("  %% The shock is 0.50000000.\n"
+                                         " \n"
+                                         "   (ERROR RETURN FROM ROUTINE: KGSHK)\n"
+                                         "   (E-Bad shock)\n"
+                                         "   (ERROR RETURN FROM ROUTINE: KGCLOS)\n"
+                                         "   (ERROR RETURN FROM ROUTINE: KGPROG)\n"
+                                         " \n"
+                                         "  (The program terminated with an error.)\n"));
+  EXPECT_EQ(status, 1);
+}
+
+TEST_F(Support, FailureCaughtOnPurposeLeavesNoTrace) {
+  const std::string shown = shownBy([] {
+    try {
+      fail("E-Nobody minds");  // no Routine in between tells of it
+    } catch (const Failure&) {
+    }
+    failureOf([] {
+      Routine here{"SECOND"};
+      throw std::bad_alloc();
+    });
+  });
+  EXPECT_THAT(shown, Not(HasSubstr("Nobody minds")));
+  EXPECT_THAT(shown, HasSubstr("ROUTINE: SECOND)"));
+  EXPECT_THAT(shown, HasSubstr("Unable to allocate sufficient memory"));
+}
+
+TEST_F(Support, ExitStatusTellsHowTheRunEnded) {
+  struct Case {
+    std::function<void()> work;
+    int status;
+  };
+  const Case cases[] = {
+      {[] {}, 0},
+      {[] { noteWarning("W-Only a warning"); }, 0},
+      {[] { fail("E-Bad data"); }, 1},
+      {[] { fail("E2Bad data"); }, 2},
+      {[] { fs::current_path("missing"); }, 1},
+      {[] { std::feraiseexcept(FE_OVERFLOW); }, 1},
+      {[] { require(false, "E-Impossible"); }, 4},
+  };
+  for (const Case& c : cases) {
+    EXPECT_EXIT(std::exit(ovstop(failureOf(c.work))), testing::ExitedWithCode(c.status), "");
+  }
+}
+
+TEST_F(Support, EndOfRunTellsWarningsAndDeletesFiles) {
+  write("good", "");
+  write("bad", "");
+  settings.deleteAfterSuccess = "good";
+  settings.deleteAfterError = "bad";
+  startReport("report.txt");
+  noteWarning("W-First");
+  noteWarning("W-Have been odd data");
+  const std::string shown = shownBy([] { EXPECT_EQ(ovstop(""), 0); });
+  EXPECT_THAT(shown, HasSubstr("(There were         2 warnings.)\n"));
+  EXPECT_THAT(shown, HasSubstr("(The last was:\n   'Have been odd data')\n"));
+  EXPECT_FALSE(fs::exists("good"));
+  EXPECT_TRUE(fs::exists("bad"));
+  EXPECT_THAT(contents("report.txt"), HasSubstr("Status = ok\n"));
+}
+
+TEST_F(Support, MessagesAreBrokenIntoLines) {
+  const std::string x(10, 'x');
+  struct Case {
+    std::string text;
+    std::vector<std::string> values, lines;
+  };
+  const Case cases[] = {
+      {"Value = {}.", {"42"}, {"Value = 42."}},
+      {"", {}, {""}},
+      {"{}", {""}, {""}},
+      {"one\n", {}, {"one", ""}},
+      {"\n{}", {""}, {""}},
+      {"a {} in a value is no {}", {"{}", "place"}, {"a {}", " in a value is no", "place"}},
+      {x + x + x, {}, {x + x, x}},
+      {"one two three four five", {}, {"one two three four", "five"}},
+      {"0123456789 {}", {x}, {"0123456789", x}},
+      {"File \b'{}' done", {x + "xx"}, {"File", "'" + x + "xx' done"}},
+      {"! a comment that goes on and on", {}, {"! a comment that", "!goes on and on"}},
+      {"! comment\n5 data", {}, {"! comment", "5 data"}},
+      {"one\ftwo", {}, {"one", "\f", "two"}},
+  };
+  for (const Case& c : cases) EXPECT_EQ(messages::lines(c.text, c.values, 20), c.lines) << c.text;
+}
+
+TEST_F(Support, ValuesAreShownAsUsersKnowThem) {
+  const std::pair<float, const char*> cases[] = {{0, "0.0000000"},
+                                                 {1, "1.0000000"},
+                                                 {0.5f, "0.50000000"},
+                                                 {-123.456f, "-123.45600"},
+                                                 {12345678, "12345678."},
+                                                 {0.01f, "1.00000000E-02"},
+                                                 {-1.5e10f, "-1.50000000E+10"},
+                                                 {0.1f, "0.10000000"}};
+  for (const auto& [value, text] : cases) EXPECT_EQ(messages::shown(value), text);
+  EXPECT_EQ(filled("{}|{}|{}|{}", -7, std::string("name  "), 'c', std::int64_t{1} << 40),
+            "-7|name|c|1099511627776");
+  EXPECT_EQ(shownBy([] { say("Found '{}'.", "a\tb\n"); }),
+            " Found 'a?b?'.\n [[2 control characters replaced in above by ?]]\n");
+}
+
+TEST_F(Support, LogFileHoldsTheRunFromItsFirstLine) {
+  write("run.log", "an earlier run");
+  const std::string shown = shownBy([] {
+    ovtlog();
+    say("before it has a name");
+    EXPECT_TRUE(fs::exists("ovxx1.log"));
+    EXPECT_FALSE(ovplog("missing/run.log", false));
+    EXPECT_TRUE(ovplog("run.log", true));
+    say("after, only in the file");
+    ovstop("");
+  });
+  EXPECT_FALSE(fs::exists("ovxx1.log"));
+  const std::string log = contents("run.log");
+  EXPECT_THAT(log, testing::StartsWith("\n This Orvane log file was created at "));
+  EXPECT_THAT(log, HasSubstr("\n before it has a name\n"));
+  EXPECT_THAT(log, HasSubstr("\n after, only in the file\n"));
+  EXPECT_THAT(log, HasSubstr("  This run ended at "));
+  EXPECT_THAT(log, Not(HasSubstr("an earlier run")));
+  EXPECT_THAT(shown, Not(HasSubstr("after, only in the file")));
+  EXPECT_THAT(shown, HasSubstr("completed without error"));
+}
+
+TEST_F(Support, RunWithoutLogFileLeavesNone) {
+  shownBy([] {
+    ovtlog();
+    ovtlg(false);
+  });
+  EXPECT_TRUE(fs::is_empty("."));
+}
+
+TEST_F(Support, NewFileAppearsWhenItIsWhole) {
+  write("result", "old");
+  shownBy([] {
+    TextFile file;
+    ASSERT_TRUE(file.open("result", TextFile::Mode::Create, 10));
+    file.say("{} rows, {} columns", 3, 4);
+    EXPECT_EQ(contents("result"), "old");
+    EXPECT_NE(placeOf("./result"), "./result");  // the run finds its own file by name meanwhile
+    file.close();
+    EXPECT_EQ(placeOf("./result"), "./result");
+    EXPECT_EQ(contents("result"), "3 rows, 4\n columns\n");
+
+    failureOf([] {
+      TextFile broken;
+      broken.open("result", TextFile::Mode::Create);
+      broken.writeLine("half");
+      fail("E-Stopped");
+    });
+  });
+  EXPECT_EQ(contents("result"), "3 rows, 4\n columns\n");
+  EXPECT_EQ(std::distance(fs::directory_iterator("."), {}), 1);
+
+  TextFile file;
+  const std::string shown = shownBy([&] {
+    file.open("result", TextFile::Mode::Create);
+    file.keepIncomplete();
+  });
+  EXPECT_THAT(shown, HasSubstr("(possibly incomplete) file 'result.new'"));
+  EXPECT_TRUE(fs::exists("result.new"));
+}
+
+TEST_F(Support, TextFilesAreReadAndContinued) {
+  write("data", "one\r\n\ntwo");
+  TextFile file;
+  std::vector<std::string> lines;
+  shownBy([&] {
+    ASSERT_TRUE(file.open("data", TextFile::Mode::Read));
+    for (std::string line; file.readLine(line);) lines.push_back(line);
+    ASSERT_TRUE(file.open("data", TextFile::Mode::Append));
+    file.writeLine(" three");
+    file.close();
+  });
+  EXPECT_THAT(lines, ElementsAre("one", "", "two"));
+  EXPECT_EQ(contents("data"), "one\r\n\ntwo three\n");
+  const std::string shown = shownBy([&] { EXPECT_FALSE(file.open("missing", TextFile::Mode::Read)); });
+  EXPECT_THAT(
+      shown, HasSubstr("UNABLE TO OPEN EXISTING FILE 'missing'.\n   It seems that the file does not exist."));
+}
+
+TEST_F(Support, FileNames) {
+  EXPECT_EQ(ovsuf("sln"), ".sl4");
+  EXPECT_EQ(ovchsf("my.run.SL4", ".sl4", ovsuf("swk")), "my.run.swk");
+  EXPECT_EQ(withSuffix("run", ".sl4"), "run.sl4");
+  EXPECT_EQ(withSuffix("run.SL4", ".sl4"), "run.SL4");
+  EXPECT_EQ(ovflpn("/work/sub", "../a/./x.har"), "/work/a/x.har");
+  EXPECT_EQ(ovflpn("/work", "/data/x.har"), "/data/x.har");
+  EXPECT_EQ(ovflpn("/work", ".x"), "/work/.x");
+  EXPECT_EQ(ovtmpn(".log"), "ovxx1.log");
+  EXPECT_EQ(ovtmpn(".log"), "ovxx2.log");
+}
+
+TEST_F(Support, OtherProgramsRunWithoutAShell) {
+  ChildProcess echo("/bin/echo", {"$(touch bad) 'x'"}, "out file");
+  EXPECT_EQ(echo.wait(), 0);
+  EXPECT_EQ(contents("out file"), "$(touch bad) 'x'\n");
+  EXPECT_EQ(ChildProcess("/bin/false", {}).wait(), 1);
+  ChildProcess sleeper("/bin/sleep", {"100"});
+  EXPECT_TRUE(sleeper.running());
+  sleeper.stop();
+  EXPECT_FALSE(sleeper.running());
+  shownBy([] { EXPECT_EQ(failureOf([] { ChildProcess("/no/such", {}); }), "E-Unable to start a program"); });
+}
+
+TEST_F(Support, GuardedIntegerArithmetic) {
+  struct Case {
+    char op;
+    int a, b, result;
+    bool overflow;
+  };
+  const Case cases[] = {
+      {'+', 2147483647, 1, 1, true},   {'-', -2, 3, -5, false},  {'*', 65536, 65536, 1, true},
+      {'^', 2, 30, 1073741824, false}, {'^', 2, 31, 1, true},    {'^', 0, -1, 1, true},
+      {'^', 7, -2, 0, false},          {'^', -1, -3, -1, false}, {'^', 0, 2000000000, 0, false}};
+  for (const Case& c : cases) {
+    EXPECT_EQ(ovintop(c.op, c.a, c.b), c.result) << c.a << c.op << c.b;
+    EXPECT_EQ(ovaprb(), c.overflow ? "integer overflow" : "");  // a flag that is reported is forgotten
+  }
+  EXPECT_EQ(ovrintop('+', 2.5f, 1), 3);
+  EXPECT_EQ(ovrintop('*', 3e9f, 1), 1);
+  EXPECT_TRUE(ovbas1::intarithproblem);
+}
+
+TEST_F(Support, ArithmeticProblemsEndTheRunOrWarn) {
+  aritherror::currentaction = "formula for coefficient \"V1PUR\"";
+  aritherror::currentaction2 = "at line 220 in the KMD file";
+  std::feraiseexcept(FE_UNDERFLOW);
+  ovaprw2();  // no problem
+
+  std::string code;
+  std::feraiseexcept(FE_OVERFLOW | FE_INVALID);
+  std::string shown = shownBy([&] { code = failureOf([] { ovaprw(); }); });
+  EXPECT_EQ(code, "E-Arithmetic problem - arithmetic overflow, invalid operation");
+  EXPECT_THAT(shown, HasSubstr("before calculating formula for coefficient \"V1PUR\"\n"));
+
+  std::feraiseexcept(FE_DIVBYZERO);
+  shown = shownBy([&] { code = failureOf([] { ovaprw2(); }); });
+  EXPECT_EQ(code, "E-Arithmetic error");
+  EXPECT_THAT(
+      shown,
+      HasSubstr("This occurred doing formula for coefficient \"V1PUR\",\n     at line 220 in the KMD"));
+
+  ovbas1::arithmeticproblemfatal = false;
+  ovbas1::numberarithmeticproblemsfound = 0;
+  shown = shownBy([] {
+    for (int i = 0; i < 25; ++i) {
+      std::feraiseexcept(FE_OVERFLOW);
+      ovaprw2();
+    }
+    EXPECT_EQ(ovstop(""), 0);
+  });
+  std::size_t headings = 0;
+  for (std::size_t at = 0; (at = shown.find("%%WARNING. Have enc", at)) != std::string::npos; ++at)
+    ++headings;
+  EXPECT_EQ(headings, 20u);
+  EXPECT_THAT(shown, HasSubstr("There have been   25 arithmetic problems."));
+  EXPECT_THAT(shown, HasSubstr("(There were        26 warnings.)"));
+}
+
+TEST_F(Support, ArithmeticReportNamesTheFailingElements) {
+  aritherror::currentaction = "formula for coefficient \"SHARE\"";
+  aritherror::currentaction2 = "at line 7 in the KMD file";
+  aritherror::first = {Fault::DivisionByZero, 1, 3, 0, {{"c", "COM", "wheat", 2}}};
+  std::string code;
+  const std::string shown = shownBy([&] { code = failureOf([] { kgier(); }); });
+  EXPECT_EQ(code, "E-Division by zero");
+  EXPECT_THAT(shown, HasSubstr("numerator=3.0000000\n     (There is 1 active index)\n"
+                               "     index \"c\" from set \"COM\", value \"wheat\" (element 2)\n"));
+}
+
+TEST_F(Support, FailingAssertionsAreShownUpToALimit) {
+  const auto count = [](const std::string& text, std::string_view part) {
+    int found = 0;
+    for (std::size_t at = 0; (at = text.find(part, at)) != std::string::npos; ++at) ++found;
+    return found;
+  };
+  const auto fail25 = [] {
+    kgbas1::numassfailpos = 0;
+    for (int i = 1; i <= 25; ++i) kgasf1("adds up", 1, [i] { return std::to_string(i); });
+    kgasf2("adds up", {{"SALES", false, 3}, {"p", true, 1}});
+  };
+  kgbas1::assertfailfilename = "failed.har";
+  std::vector<std::string> written;
+  kgbas1::writevalues = [&](const UsedValue&, const std::string& header, const std::string& longName) {
+    written.push_back(header + std::string(withoutTrailingBlanks(longName)));
+  };
+  std::string code;
+  std::string shown = shownBy([&] { code = failureOf(fail25); });
+  EXPECT_EQ(code, "E-Assertion does not hold");
+  EXPECT_EQ(count(shown, "when quantifier is "), 20);
+  EXPECT_THAT(shown, HasSubstr("[Suppressed another 5 positions where assertion failed.]"));
+  EXPECT_THAT(shown, HasSubstr("values to headers \"0001\" to \"0002\"\n   of file \"failed.har\".]"));
+  EXPECT_THAT(written, ElementsAre("0001Values of SALES in assertion adds up",
+                                   "0002Values of p in assertion adds up"));
+
+  kgbas1::doasch = kgbas1::Assertions::Warn;
+  shown = shownBy([&] {
+    for (int i = 0; i < 6; ++i) fail25();
+  });
+  EXPECT_EQ(count(shown, "when quantifier is "), 5 * 20);
+  EXPECT_EQ(count(shown, "Suppressed"), 5);
+  EXPECT_EQ(count(shown, "This Assertion is at line"), 6);
+}
+
+TEST_F(Support, NumbersInTexts) {
+  const std::pair<const char*, std::optional<float>> reals[] = {
+      {"1.5", 1.5f},   {"-2E3", -2000.0f}, {"1.5d-2", 0.015f}, {"7  ", 7.0f}, {"1.E5", 1e5f},
+      {"1E-60", 0.0f}, {"1.2.3", {}},      {"1E", {}},         {"1E-", {}},   {"1E.5", {}},
+      {"+", {}},       {"1 2", {}},        {"1e2e3", {}},      {"", {}},      {"1E99", {}}};
+  for (const auto& [text, value] : reals) EXPECT_EQ(ovchtr(text), value) << text;
+  EXPECT_EQ(ovaprb(), "");  // refusing a number is no problem of the model's arithmetic
+
+  const std::pair<const char*, std::optional<int>> integers[] = {{"2147483647", 2147483647},
+                                                                 {"007", 7},
+                                                                 {"-12", -12},
+                                                                 {"2147483648", {}},
+                                                                 {"-", {}},
+                                                                 {"+12", {}},
+                                                                 {" 1", {}}};
+  for (const auto& [text, value] : integers) EXPECT_EQ(ovctai(text), value) << text;
+  std::string refusal;
+  ovctip("12a", &refusal);
+  EXPECT_EQ(refusal, "found a which is not a digit");
+
+  EXPECT_EQ(ovpli("1,2,30"), (std::vector{1, 2, 30}));
+  for (const char* list : {"1,,2", "1,2,", "1, 2", ""}) EXPECT_FALSE(ovpli(list)) << list;
+
+  const std::tuple<float, int, int, const char*> columns[] = {
+      {0, 9, 1, "     0.0*"},      {123, 9, 1, "   123.0 "},  {2e6f, 9, 1, " 0.2E+07 "},
+      {-0.25f, 9, 2, "   -0.25 "}, {-2e6f, 8, 1, "-.2E+07 "}, {2e6f, 6, 1, "+**** "}};
+  for (const auto& [value, width, decimals, text] : columns) EXPECT_EQ(rtoch(value, width, decimals), text);
+}
+
+TEST_F(Support, NamesAndWords) {
+  EXPECT_EQ(ovchname(names::set, "COM_1@x"), "");
+  EXPECT_EQ(ovchname(names::coefficient, "1abc"), "Coefficient names must begin with a letter.");
+  EXPECT_EQ(ovchname(names::set, "abcdefghijklm"), "Set names are restricted to 12 characters.");
+  EXPECT_THAT(ovchname(names::variable, "a-b"), HasSubstr("can contain only letters"));
+
+  std::string_view line = "file a=\"my data\" ; rest";
+  std::vector<std::string_view> words;
+  for (std::string_view word; !(word = takeWord(line, "=;", true)).empty();) words.push_back(word);
+  EXPECT_THAT(words, ElementsAre("file", "a", "=", "\"my data\"", ";", "rest"));
+  line = "a \"b";
+  takeWord(line, {}, true);
+  EXPECT_THAT(shownBy([&] { EXPECT_EQ(takeWord(line, {}, true), ""); }), HasSubstr("No matching quote"));
+  EXPECT_EQ(withoutQuotes("\"my data\"  "), "my data");
+  EXPECT_EQ(withoutQuotes("\"\""), "\"\"");
+}
+
+TEST_F(Support, SortingKeepsItsOrderOfEqualValues) {
+  std::vector<float> values = {2, 1, 2, 1, 2, 1, 2, 1};
+  EXPECT_THAT(ovqsort(values), ElementsAre(8, 6, 4, 2, 5, 3, 7, 1));
+  EXPECT_THAT(values, ElementsAre(1, 1, 1, 1, 2, 2, 2, 2));
+  values = {3, NAN, 1, 2, NAN, 5, 4, 0};
+  EXPECT_THAT(ovqsort(values, true), testing::ElementsAre(testing::_, testing::_, 6, 7, 1, 4, 3, 8));
+
+  const std::vector<std::string> names = {"A", "b", "a "};
+  EXPECT_EQ(ovcda(names), std::pair(1, 3));
+  EXPECT_FALSE(ovcda(std::span(names).first(2)));
+}
+
+TEST_F(Support, ElapsedTimeInWords) {
+  EXPECT_EQ(elapsedText(125), " 2 minutes,  5 seconds.");
+  EXPECT_EQ(elapsedText(0), "less than one second.");
+  EXPECT_EQ(elapsedText(90000), "   1 days,  1 hours, ");
+}
+
+}  // namespace
