@@ -15,6 +15,7 @@ struct Origin {
 };
 
 /// Fills the registry from the model and writes STEM.axs and STEM.axt.
-void writeAuxiliaryFiles(const language::Model& model, const std::filesystem::path& stem, const Origin& origin);
+void writeAuxiliaryFiles(const language::Model& model, const std::filesystem::path& stem,
+                         const Origin& origin);
 
 }  // namespace translation

@@ -1,6 +1,7 @@
 #pragma once
-// A model as the translator understands it after reading its description: declarations, and statements whose every
-// index, set and number is resolved. Sets, coefficients, variables and statements are known by their numbers, from 1.
+// A model as the translator understands it after reading its description: declarations, and statements whose
+// every index, set and number is resolved. Sets, coefficients, variables and statements are known by their
+// numbers, from 1.
 
 #include <memory>
 #include <string>
@@ -26,29 +27,31 @@ struct Argument {
   int index = 0;             ///< Index: its place in Statement::indices
   int element = 0;           ///< Element: its position in the wanted set
   std::vector<int> subsets;  ///< Index, First: relations that lead to the wanted set, one after the other
-  int mapping = 0;           ///< a set mapping (its coefficient) that the element goes through first; 0 for none
+  int mapping = 0;  ///< a set mapping (its coefficient) that the element goes through first; 0 for none
 };
 
 struct Expression;
 using Expressions = std::vector<Expression>;
 
-/// A piece of arithmetic as it was written. The order of operations is part of the model: nothing is rearranged.
+/// A piece of arithmetic as it was written. The order of operations is part of the model: nothing is
+/// rearranged.
 struct Expression {
   enum class Kind {
     Number,       ///< text holds it as written
     Coefficient,  ///< number and arguments
     Variable,     ///< number and arguments
     Position,     ///< the position of an index in its set, as a whole number
+    Element,      ///< the position of a named element (one argument), to compare an index or a mapping with
     Bracket,      ///< one operand: keeps what it holds together, also within a SUM
     Negate,
     Add,
     Subtract,
     Multiply,
     Divide,
-    Sum,      ///< operands: the term, then the condition if there is one; index is bound
-    If,       ///< operands: condition, value
+    Sum,  ///< operands: the term, then the condition if there is one; index is bound
+    If,   ///< operands: condition, value
     Abs,
-    Id01,     ///< the value, or 1 where it is 0
+    Id01,  ///< the value, or 1 where it is 0
     Square,
     Less,
     Greater,
@@ -87,11 +90,11 @@ struct SetDeclaration {
   int size = 0;                       ///< Listed: exact; Read: largest allowed; else 0
   int file = 0;                       ///< Read
   std::string header;                 ///< Read
-  int setA = 0, setB = 0;             ///< Equal, Product, Condition (setA), Ranked (setA), Expression (two operands)
-  char operation = ' ';               ///< Expression: 'u' union, 'i' intersection, '+' disjoint union, '-' without
-  int rankedBy = 0;                   ///< Ranked: coefficient, or minus a variable
-  bool rising = false;                ///< Ranked
-  int subset = 0;                     ///< Condition: its relation to setA
+  int setA = 0, setB = 0;  ///< Equal, Product, Condition (setA), Ranked (setA), Expression (two operands)
+  char operation = ' ';    ///< Expression: 'u' union, 'i' intersection, '+' disjoint union, '-' without
+  int rankedBy = 0;        ///< Ranked: coefficient, or minus a variable
+  bool rising = false;     ///< Ranked
+  int subset = 0;          ///< Condition: its relation to setA
   bool postSimulation = false;
 };
 
@@ -114,11 +117,12 @@ struct CoefficientDeclaration {
   char type = 'r';
   std::vector<int> sets;
   bool postSimulation = false;
-  bool condensation = false;  ///< introduced when variables were substituted out
+  bool condensation = false;     ///< introduced when variables were substituted out
   int domain = 0, codomain = 0;  ///< set mappings
+  bool onto = false;             ///< set mapping that must reach every element
   bool updated = false;
-  bool initial = false;       ///< worked out once from the base data; afterwards only updates change it
-  int levelsOf = -1;          ///< variable whose levels value it holds; 0 parameter, -1 neither
+  bool initial = false;  ///< worked out once from the base data; afterwards only updates change it
+  int levelsOf = -1;     ///< variable whose levels value it holds; 0 parameter, -1 neither
   bool hasRange = false;
 };
 
@@ -126,9 +130,9 @@ struct VariableDeclaration {
   int number = 0;
   std::string name, label;
   std::vector<int> sets;
-  char kind = 'p';     ///< 'p' percentage change, 'c' change
-  char status = 'c';   ///< 'c' in the system, 'b' backsolved, 's' substituted out, 'o' omitted
-  int levels = 0;      ///< coefficient with its levels value, 0 for none
+  char kind = 'p';    ///< 'p' percentage change, 'c' change
+  char status = 'c';  ///< 'c' in the system, 'b' backsolved, 's' substituted out, 'o' omitted
+  int levels = 0;     ///< coefficient with its levels value, 0 for none
 };
 
 /// One statement of the formula stage, or one backsolve or update.
@@ -149,38 +153,41 @@ struct Statement {
     Update
   };
   Kind kind = Kind::Formula;
-  int item = 0;               ///< number of the statement in the model; 0 where it has none
-  int line = 0;               ///< line in the model's description
-  int number = 0;             ///< set, subset, coefficient or variable that it makes, reads, shows or checks
-  std::string label;          ///< assertions; long name or heading of writes and displays
-  bool initial = false;       ///< only in the first pass
+  int item = 0;          ///< number of the statement in the model; 0 where it has none
+  int line = 0;          ///< line in the model's description
+  int routine = 0;       ///< number of the generated routine; 0 for what the engine carries out itself
+  int number = 0;        ///< set, subset, coefficient or variable that it makes, reads, shows or checks
+  std::string label;     ///< assertions; long name or heading of writes and displays
+  bool initial = false;  ///< only in the first pass
   bool postSimulation = false;
-  bool onto = false;          ///< MappingCheck: every element must be reached
-  int file = 0;               ///< Read, Write, MappingRead
-  std::string header;         ///< Read, Write, MappingRead
-  bool ofVariable = false;    ///< Write, Display: number is a variable's
-  bool ofSet = false;         ///< Write, Display: number is a set's
-  bool zeroByZero = false;    ///< ZeroDivide: sets the default of 0/0, else that of anything else / 0
-  std::string value;          ///< ZeroDivide: the default
+  bool onto = false;   ///< MappingCheck: every element must be reached
+  int file = 0;        ///< Read, Write, MappingRead; 0 with updated: values that no file of the model holds
+  std::string header;  ///< Read, Write, MappingRead
+  bool ofVariable = false;  ///< Write, Display: number is a variable's
+  bool ofSet = false;       ///< Write, Display: number is a set's
+  bool updated = false;     ///< Write: puts values into the updated data after the updates
+  bool zeroByZero = false;  ///< ZeroDivide: sets the default of 0/0, else that of anything else / 0
+  std::string value;        ///< ZeroDivide: the default
 
   // Formula, Assertion, SetFormula, Backsolve, Update:
-  std::vector<Index> indices;          ///< all indices that the statement binds; place 1 comes first
-  std::vector<Quantifier> quantifiers; ///< outermost loop first
-  std::vector<Argument> target;        ///< arguments of the coefficient or variable on the left
-  Expression expression;               ///< right side; for assertions and set formulas the condition
+  std::vector<Index> indices;           ///< all indices that the statement binds; place 1 comes first
+  std::vector<Quantifier> quantifiers;  ///< outermost loop first
+  std::vector<Argument> target;         ///< arguments of the coefficient or variable on the left
+  Expression expression;                ///< right side; for assertions and set formulas the condition
   ZeroDivide zeroDivide = ZeroDivide::Fails;
-  char updateKind = 'p';               ///< Update: 'p' product, 'c' change
-  int equation = 0;                    ///< Backsolve: number of the equation that it solves
+  char updateKind = 'p';  ///< Update: 'p' product, 'c' change
+  int equation = 0;       ///< Backsolve: number of the equation that it solves
 };
 
 /// What one equation holds of one variable.
 struct Submatrix {
   int variable = 0;
+  int routine = 0;                  ///< number of its routine; counted for records too
   std::vector<Argument> arguments;  ///< of the variable
   std::vector<Quantifier> over;     ///< further loops beside the rows, outermost first
   Expression coefficient;
-  bool record = false;              ///< a coefficient array or a constant with a sign: needs no code of its own
-  bool merged = false;              ///< two terms fall on the same column and are added in one entry
+  bool record = false;  ///< a coefficient array or a constant with a sign: needs no code of its own
+  bool merged = false;  ///< two terms fall on the same column and are added in one entry
 };
 
 struct Equation {
@@ -188,9 +195,9 @@ struct Equation {
   int item = 0;
   int line = 0;
   std::string name, label;
-  char status = 'c';                ///< 'c' in the system, 'b' solved by a backsolve, 'e' eliminated
+  char status = 'c';  ///< 'c' in the system, 'b' solved by a backsolve, 'e' eliminated
   std::vector<Index> indices;
-  std::vector<Quantifier> rows;     ///< outermost loop first: the last one runs fastest
+  std::vector<Quantifier> rows;        ///< outermost loop first: the last one runs fastest
   std::vector<Submatrix> submatrices;  ///< by rising variable number
 };
 
@@ -211,7 +218,8 @@ struct Model {
   std::vector<Statement> formulas;  ///< the whole formula stage in order, reads and displays included
   std::vector<Equation> equations;
   std::vector<Statement> backsolves;
-  std::vector<Statement> updates;
+  std::vector<Statement>
+      updates;  ///< each followed by the write of its new values, and other data kept as they are
   std::vector<DriverRange> formulaDrivers, equationDrivers, backsolveDrivers, updateDrivers;
   int closureAfter = 0, shocksAfter = 0;  ///< formula drivers after which closure and shocks can be set
 };

@@ -1,0 +1,345 @@
+// Expressions of the model language, by recursive descent. From the tightest operator to the loosest: ^,
+// sign,
+// * and /, + and -, comparisons, NOT, AND, OR. What is read stays in the order in which it was written.
+
+#include "parser/expressions.h"
+
+#include <algorithm>
+#include <array>
+
+#include "support/messages.h"
+
+namespace language {
+namespace {
+
+using Kind = Expression::Kind;
+
+Expression node(Kind kind, Expressions operands) {
+  Expression result;
+  result.kind = kind;
+  result.operands = std::move(operands);
+  return result;
+}
+
+struct Comparison {
+  std::string_view word, sign;
+  Kind kind;
+};
+constexpr std::array<Comparison, 6> comparisons{{{"LT", "<", Kind::Less},
+                                                 {"GT", ">", Kind::Greater},
+                                                 {"LE", "<=", Kind::LessOrEqual},
+                                                 {"GE", ">=", Kind::GreaterOrEqual},
+                                                 {"EQ", "=", Kind::Equal},
+                                                 {"NE", "<>", Kind::NotEqual}}};
+
+/// Depth first, in the order of the relations; a set that led nowhere once is not tried again.
+bool extendChain(const Model& model, int from, int to, std::vector<int>& chain, std::vector<bool>& seen) {
+  seen[static_cast<std::size_t>(from)] = true;
+  for (const SubsetDeclaration& relation : model.subsets) {
+    if (relation.small != from || seen[static_cast<std::size_t>(relation.big)]) continue;
+    chain.push_back(relation.number);
+    if (relation.big == to || extendChain(model, relation.big, to, chain, seen)) return true;
+    chain.pop_back();
+  }
+  return false;
+}
+
+}  // namespace
+
+bool subsetChain(const Model& model, int from, int to, std::vector<int>& chain) {
+  chain.clear();
+  std::vector<bool> seen(model.sets.size() + 1);
+  return from == to || extendChain(model, from, to, chain, seen);
+}
+
+int ExpressionReader::setNamed(const Token& name) const {
+  if (const int set = numberOf(model_.sets, name.text)) return set;
+  throw Complaint{name.position, filled("Unknown set '{}'.", name.text)};
+}
+
+int ExpressionReader::indexNamed(std::string_view name) const {
+  for (auto place = active_.rbegin(); place != active_.rend(); ++place) {
+    if (sameName(indices_[static_cast<std::size_t>(*place - 1)].name, name)) return *place;
+  }
+  return 0;
+}
+
+int ExpressionReader::bind(std::string_view name, int set) {
+  indices_.push_back({std::string(name), set});
+  active_.push_back(static_cast<int>(indices_.size()));
+  return active_.back();
+}
+
+std::vector<Quantifier> ExpressionReader::quantifiers() {
+  std::vector<Quantifier> result;
+  while (scanner_.peek().is("(")) {
+    scanner_.next();
+    scanner_.expect("ALL");
+    scanner_.expect(",");
+    const Token index = scanner_.name("Expecting the name of an index.");
+    if (indexNamed(index.text)) {
+      throw Complaint{index.position, filled("Index '{}' is in use already.", index.text)};
+    }
+    scanner_.expect(",");
+    Quantifier quantifier;
+    quantifier.index = bind(index.text, setNamed(scanner_.name("Expecting a set.")));
+    if (scanner_.accept(":")) quantifier.condition.push_back(condition());
+    scanner_.expect(")");
+    result.push_back(std::move(quantifier));
+  }
+  std::ranges::reverse(result);
+  return result;
+}
+
+Expression ExpressionReader::disjunction() {
+  Expression left = conjunction();
+  while (scanner_.accept("OR")) left = node(Kind::Or, {std::move(left), conjunction()});
+  return left;
+}
+
+Expression ExpressionReader::conjunction() {
+  Expression left = comparison();
+  while (scanner_.accept("AND")) left = node(Kind::And, {std::move(left), comparison()});
+  return left;
+}
+
+/// The set whose positions an operand of a comparison counts; 0 for other numbers.
+int ExpressionReader::setOf(const Expression& position) const {
+  if (position.kind == Kind::Position) return indices_[static_cast<std::size_t>(position.index - 1)].set;
+  if (position.kind != Kind::Coefficient) return 0;
+  return model_.coefficients[static_cast<std::size_t>(position.number - 1)].codomain;
+}
+
+Expression ExpressionReader::comparison() {
+  if (scanner_.accept("NOT")) return node(Kind::Not, {comparison()});
+  Scanner ahead = scanner_;
+  if (ahead.accept("(")) {  // a condition in brackets, or arithmetic that begins with one
+    const std::size_t bound = indices_.size();
+    const std::vector<int> active = active_;
+    try {
+      std::swap(scanner_, ahead);
+      Expression inner = node(Kind::Bracket, {disjunction()});
+      scanner_.expect(")");
+      const Kind kind = inner.operands[0].kind;
+      if (kind >= Kind::Less) return inner;
+    } catch (
+        const Complaint&) {  // not a condition: read it again as arithmetic, which will tell what is wrong
+    }
+    std::swap(scanner_, ahead);
+    indices_.resize(bound);
+    active_ = active;
+  }
+  Expression left = sum();
+  const Token sign = scanner_.next();
+  const auto found = std::ranges::find_if(
+      comparisons, [&sign](const Comparison& one) { return sign.is(one.word) || sign.is(one.sign); });
+  if (found == comparisons.end()) throw Complaint{sign.position, "Expecting a comparison."};
+  const int set = setOf(left);
+  const Token right = scanner_.peek();
+  if (right.kind == Token::Kind::Quoted) {
+    if (!set) throw Complaint{right.position, "Only an index or a mapping can be compared with an element."};
+    Expression element = node(Kind::Element, {});
+    element.arguments.push_back(elementOf(set, scanner_.next()));
+    return node(found->kind, {std::move(left), std::move(element)});
+  }
+  Expression result = node(found->kind, {std::move(left), sum()});
+  const int other = setOf(result.operands[1]);
+  if (set && other && set != other) {
+    throw Complaint{right.position, "The two sides of this comparison belong to different sets."};
+  }
+  return result;
+}
+
+Expression ExpressionReader::sum() {
+  Expression left = product();
+  while (true) {
+    if (scanner_.accept("+")) {
+      left = node(Kind::Add, {std::move(left), product()});
+    } else if (scanner_.accept("-")) {
+      left = node(Kind::Subtract, {std::move(left), product()});
+    } else {
+      return left;
+    }
+  }
+}
+
+Expression ExpressionReader::product() {
+  Expression left = signedPower();
+  while (true) {
+    if (scanner_.accept("*")) {
+      left = node(Kind::Multiply, {std::move(left), signedPower()});
+    } else if (scanner_.accept("/")) {
+      left = node(Kind::Divide, {std::move(left), signedPower()});
+    } else {
+      return left;
+    }
+  }
+}
+
+Expression ExpressionReader::signedPower() {
+  if (scanner_.accept("-")) return node(Kind::Negate, {signedPower()});
+  Expression base = operand();
+  if (!scanner_.accept("^")) return base;
+  const Token exponent = scanner_.next();
+  if (exponent.text != "2") throw Complaint{exponent.position, "Only squares (^2) can be translated."};
+  if (base.kind == Kind::Bracket) base = Expression(base.operands[0]);
+  return node(Kind::Square, {std::move(base)});
+}
+
+Expression ExpressionReader::operand() {
+  const Token token = scanner_.next();
+  if (token.kind == Token::Kind::Integer || token.kind == Token::Kind::Real) {
+    Expression number;
+    number.text = token.text;
+    return number;
+  }
+  constexpr std::string_view opening = "([{", closing = ")]}";
+  if (token.kind == Token::Kind::Operator && token.text.size() == 1) {
+    if (const auto bracket = opening.find(token.text[0]); bracket != std::string_view::npos) {
+      Expression inner = node(Kind::Bracket, {sum()});
+      scanner_.expect(closing.substr(bracket, 1));
+      return inner;
+    }
+  }
+  if (token.kind == Token::Kind::Position) {
+    scanner_.expect("(");
+    const Token index = scanner_.name("Expecting an index.");
+    scanner_.expect(")");
+    Expression position;
+    position.kind = Kind::Position;
+    position.index = indexNamed(index.text);
+    if (!position.index) throw Complaint{index.position, filled("Unknown index '{}'.", index.text)};
+    return position;
+  }
+  if (token.is("SUM")) return summed();
+  if (token.is("IF") || token.isName()) return called(token);
+  throw Complaint{token.position, "Expecting a number, a name or a bracket."};
+}
+
+Expression ExpressionReader::summed() {
+  scanner_.expect("(");
+  const Token index = scanner_.name("Expecting the name of an index.");
+  if (indexNamed(index.text)) {
+    throw Complaint{index.position, filled("Index '{}' is in use already.", index.text)};
+  }
+  scanner_.expect(",");
+  Expression result;
+  result.kind = Kind::Sum;
+  result.index = bind(index.text, setNamed(scanner_.name("Expecting a set.")));
+  Expressions condition;
+  if (scanner_.accept(":")) condition.push_back(disjunction());
+  scanner_.expect(",");
+  result.operands.push_back(sum());
+  scanner_.expect(")");
+  active_.pop_back();
+  const Expression& term = result.operands[0];
+  result.countsInIntegers = term.kind == Kind::Number && term.text.find_first_of(".eE") == std::string::npos;
+  if (!condition.empty()) result.operands.push_back(std::move(condition[0]));
+  return result;
+}
+
+/// IF, ABS and ID01 with their arguments; any other word names an index, a coefficient or a variable.
+Expression ExpressionReader::called(const Token& word) {
+  const bool isIf = word.is("IF");
+  if (!isIf && !word.is("ABS") && !word.is("ID01")) return named(word);
+  scanner_.expect("(");
+  Expression result = node(isIf ? Kind::If : word.is("ABS") ? Kind::Abs : Kind::Id01, {});
+  if (isIf) {
+    result.operands.push_back(disjunction());
+    scanner_.expect(",");
+  }
+  result.operands.push_back(sum());
+  scanner_.expect(")");
+  return result;
+}
+
+Expression ExpressionReader::named(const Token& name) {
+  Expression result;
+  if (!scanner_.peek().is("(")) {
+    if ((result.index = indexNamed(name.text))) {
+      result.kind = Kind::Position;
+      return result;
+    }
+  }
+  if ((result.number = numberOf(model_.coefficients, name.text))) {
+    result.kind = Kind::Coefficient;
+    result.arguments = arguments(model_.coefficients[static_cast<std::size_t>(result.number - 1)].sets, name);
+  } else if ((result.number = numberOf(model_.variables, name.text))) {
+    result.kind = Kind::Variable;
+    result.arguments = arguments(model_.variables[static_cast<std::size_t>(result.number - 1)].sets, name);
+  } else {
+    throw Complaint{name.position, filled("Unknown name '{}'.", name.text)};
+  }
+  return result;
+}
+
+std::vector<Argument> ExpressionReader::arguments(const std::vector<int>& sets, const Token& name) {
+  std::vector<Argument> result;
+  const Complaint wrongNumber{name.position, filled("'{}' has {} arguments.", name.text, sets.size())};
+  if (sets.empty()) {
+    if (scanner_.peek().is("(")) throw wrongNumber;
+    return result;
+  }
+  if (!scanner_.accept("(")) throw wrongNumber;
+  do {
+    if (result.size() == sets.size()) throw wrongNumber;
+    result.push_back(argument(sets[result.size()]));
+  } while (scanner_.accept(","));
+  if (result.size() < sets.size()) throw wrongNumber;
+  scanner_.expect(")");
+  return result;
+}
+
+Argument ExpressionReader::argument(int wantedSet) {
+  const Token token = scanner_.next();
+  if (token.kind == Token::Kind::Quoted) return elementOf(wantedSet, token);
+  Argument result;
+  int set = 0;
+  std::string_view index = token.text;
+  Token inner;
+  if (scanner_.accept("(")) {
+    result.mapping = numberOf(model_.coefficients, token.text);
+    if (result.mapping) set = model_.coefficients[static_cast<std::size_t>(result.mapping - 1)].codomain;
+    if (!set) throw Complaint{token.position, filled("'{}' is not a set mapping.", token.text)};
+    inner = scanner_.name("Expecting an index.");
+    index = inner.text;
+    scanner_.expect(")");
+  }
+  result.index = indexNamed(index);
+  if (!result.index) throw Complaint{token.position, filled("Unknown index '{}'.", index)};
+  const int indexSet = indices_[static_cast<std::size_t>(result.index - 1)].set;
+  if (!result.mapping) {
+    set = indexSet;
+  } else if (model_.coefficients[static_cast<std::size_t>(result.mapping - 1)].domain != indexSet) {
+    throw Complaint{token.position, filled("'{}' maps elements of another set.", token.text)};
+  }
+  if (subsetChain(model_, set, wantedSet, result.subsets)) return result;
+  throw Complaint{token.position, filled("Index '{}' runs over {}, which is no subset of {}.", index,
+                                         model_.sets[static_cast<std::size_t>(set - 1)].name,
+                                         model_.sets[static_cast<std::size_t>(wantedSet - 1)].name)};
+}
+
+/// An element by name. A one-element subset that stands for it is asked when the program runs; else its place
+/// in the listed set is fixed.
+Argument ExpressionReader::elementOf(int set, const Token& name) const {
+  Argument result;
+  for (const SubsetDeclaration& relation : model_.subsets) {
+    const SetDeclaration& small = model_.sets[static_cast<std::size_t>(relation.small - 1)];
+    if (relation.big != set || small.elements.size() != 1 || !sameName(small.elements[0], name.text))
+      continue;
+    result.kind = Argument::Kind::First;
+    result.subsets = {relation.number};
+    return result;
+  }
+  const SetDeclaration& wanted = model_.sets[static_cast<std::size_t>(set - 1)];
+  const auto found = std::ranges::find_if(
+      wanted.elements, [&name](const std::string& element) { return sameName(element, name.text); });
+  if (found == wanted.elements.end()) {
+    throw Complaint{name.position, filled("Set {} has no listed element '{}'.", wanted.name, name.text)};
+  }
+  result.kind = Argument::Kind::Element;
+  result.element = static_cast<int>(found - wanted.elements.begin()) + 1;
+  return result;
+}
+
+}  // namespace language

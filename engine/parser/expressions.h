@@ -1,0 +1,63 @@
+#pragma once
+// Reads quantifiers, arguments and arithmetic of one statement, and checks every name, rank and set in them.
+
+#include <string_view>
+#include <vector>
+
+#include "parser/model_tree.h"
+#include "parser/scanner.h"
+#include "support/names.h"
+
+namespace language {
+
+/// The chain of subset relations that leads from one set to another; false when there is none. Both may be
+/// the same.
+bool subsetChain(const Model& model, int from, int to, std::vector<int>& chain);
+
+/// The number of a declared thing with this name, 0 when there is none.
+template <class Declarations>
+int numberOf(const Declarations& declared, std::string_view name) {
+  for (const auto& one : declared) {
+    if (sameName(one.name, name)) return one.number;
+  }
+  return 0;
+}
+
+class ExpressionReader {
+ public:
+  /// The indices that the statement binds are added to the list as they come.
+  ExpressionReader(const Model& model, Scanner& scanner, std::vector<Index>& indices)
+      : model_(model), scanner_(scanner), indices_(indices) {}
+
+  /// (all,c,COM)(all,i,IND: condition): none or more. The first one written runs fastest, so it comes last.
+  std::vector<Quantifier> quantifiers();
+  Expression expression() { return sum(); }
+  Expression condition() { return disjunction(); }
+  /// The arguments in brackets behind a name; none if it has no sets.
+  std::vector<Argument> arguments(const std::vector<int>& sets, const Token& name);
+
+ private:
+  Expression disjunction();
+  Expression conjunction();
+  Expression comparison();
+  Expression sum();
+  Expression product();
+  Expression signedPower();
+  Expression operand();
+  Expression called(const Token& word);
+  Expression summed();
+  Expression named(const Token& name);
+  Argument argument(int wantedSet);
+  Argument elementOf(int set, const Token& name) const;
+  int bind(std::string_view name, int set);
+  int indexNamed(std::string_view name) const;
+  int setNamed(const Token& name) const;
+  int setOf(const Expression& position) const;
+
+  const Model& model_;
+  Scanner& scanner_;
+  std::vector<Index>& indices_;
+  std::vector<int> active_;  ///< places of the indices that can be used here
+};
+
+}  // namespace language

@@ -1,0 +1,116 @@
+// Reads the files of a model's description and tells what is wrong with them.
+
+#include "read_model.h"
+
+#include <algorithm>
+#include <fstream>
+#include <iterator>
+
+#include "read_model_order.h"
+#include "read_model_statements.h"
+#include "support/failure.h"
+#include "support/messages.h"
+
+using namespace language;
+
+namespace {
+
+struct Source {
+  std::string name, text;
+};
+
+Source load(const std::filesystem::path& path) {
+  std::ifstream file(path, std::ios::binary);
+  Source source{path.filename().string(), {std::istreambuf_iterator<char>(file), {}}};
+  if (!file.is_open() || source.text.empty()) {
+    say(" %% The model's description '{}' can't be read.", path.string());
+    fail("E-No model description");
+  }
+  return source;
+}
+
+int lineAt(const std::string& text, std::size_t position) {
+  const std::size_t end = std::min(position, text.size());
+  return 1 +
+         static_cast<int>(std::count(text.begin(), text.begin() + static_cast<std::ptrdiff_t>(end), '\n'));
+}
+
+/// Equations by number. Those that condensation eliminated have left only their numbers.
+void completeEquations(Model& model) {
+  std::ranges::stable_sort(model.equations, {}, &Equation::number);
+  std::vector<Equation> all;
+  for (Equation& equation : model.equations) {
+    const int number = equation.number;
+    while (static_cast<int>(all.size()) + 1 < number) {
+      Equation& eliminated = all.emplace_back();
+      eliminated.number = static_cast<int>(all.size());
+      eliminated.name = filled("eliminated{}", eliminated.number);
+      eliminated.status = 'e';
+    }
+    if (static_cast<int>(all.size()) >= number) {
+      say(" %% Equation number {} is there twice.", number);
+      fail("E-Double equation number");
+    }
+    all.push_back(std::move(equation));
+  }
+  model.equations = std::move(all);
+}
+
+void collectIndexNames(Model& model) {
+  auto collect = [&model](const std::vector<Index>& indices) {
+    for (const Index& index : indices) {
+      if (std::ranges::find(model.indexNames, index.name) == model.indexNames.end()) {
+        model.indexNames.push_back(index.name);
+      }
+    }
+  };
+  for (const Statement& one : model.formulas) collect(one.indices);
+  for (const Equation& one : model.equations) collect(one.indices);
+  for (const Statement& one : model.backsolves) collect(one.indices);
+  for (const Statement& one : model.updates) collect(one.indices);
+}
+
+}  // namespace
+
+Model readModel(const std::vector<std::filesystem::path>& files) {
+  std::vector<Source> sources;
+  for (const auto& file : files) sources.push_back(load(file));
+  Model model;
+  Scanner scanner("", Dialect::Model);
+  ModelReader reader(model, scanner);
+  int wrong = 0;
+  for (const auto round :
+       {ModelReader::Round::Sets, ModelReader::Round::Declarations, ModelReader::Round::Statements}) {
+    for (const Source& source : sources) {
+      scanner = Scanner(source.text, Dialect::Model);
+      int line = 1;
+      std::size_t counted = 0;
+      while (true) {
+        const Scanner start = scanner;
+        try {
+          const Token first = scanner.peek();
+          if (first.kind == Token::Kind::End) break;
+          line += static_cast<int>(
+              std::count(source.text.begin() + static_cast<std::ptrdiff_t>(counted),
+                         source.text.begin() + static_cast<std::ptrdiff_t>(first.position), '\n'));
+          counted = first.position;
+          reader.statement(round, line);
+        } catch (const Complaint& complaint) {
+          say("{}:{}: {}", source.name, lineAt(source.text, complaint.position), complaint.message);
+          ++wrong;
+          scanner = start;
+          scanner.skipStatement();
+        }
+      }
+    }
+    if (wrong) {
+      say(" %% {} statements of the model's description can't be translated.", wrong);
+      fail("E-Errors in the model description");
+    }
+  }
+  const int checks = reader.checkOtherMappings();
+  completeEquations(model);
+  arrange(model, {reader.closureFrom(), reader.shocksFrom(), checks});
+  collectIndexNames(model);
+  return model;
+}

@@ -1,0 +1,163 @@
+// Equations and backsolves. An equation is written as a sum of terms, each a coefficient times one variable,
+// that adds up to 0; it becomes one submatrix a variable.
+
+#include <algorithm>
+
+#include "read_model_statements.h"
+#include "support/messages.h"
+
+using namespace language;
+
+namespace {
+
+using Kind = Expression::Kind;
+
+/// A sign before a product belongs to its first factor.
+void negateFirst(Expression& expression) {
+  if (expression.kind == Kind::Multiply || expression.kind == Kind::Divide) {
+    negateFirst(expression.operands[0]);
+    return;
+  }
+  Expression negative;
+  negative.kind = Kind::Negate;
+  negative.operands.push_back(std::move(expression));
+  expression = std::move(negative);
+}
+
+bool holdsVariable(const Expression& expression) {
+  bool found = false;
+  visit(expression, [&found](const Expression& part) { found = found || part.kind == Kind::Variable; });
+  return found;
+}
+
+bool isPlain(const std::vector<Argument>& arguments) {
+  return std::ranges::all_of(arguments,
+                             [](const Argument& one) { return one.subsets.empty() && !one.mapping; });
+}
+
+/// A constant or a whole coefficient array, with a sign, needs no arithmetic when the program runs.
+bool needsNoCode(const Submatrix& submatrix) {
+  const Expression& term = submatrix.coefficient;
+  const Expression& value = term.kind == Kind::Negate ? term.operands[0] : term;
+  return (value.kind == Kind::Number || value.kind == Kind::Coefficient) && isPlain(value.arguments) &&
+         isPlain(submatrix.arguments);
+}
+
+/// One part counts for all columns, another one only where two indices meet.
+bool addsInOneEntry(const Expression& coefficient) {
+  if (coefficient.kind != Kind::Add && coefficient.kind != Kind::Subtract) return false;
+  return std::ranges::any_of(coefficient.operands, [](const Expression& part) {
+    if (part.kind != Kind::If) return addsInOneEntry(part);
+    const Expression& condition = part.operands[0];
+    return condition.kind == Kind::Equal && condition.operands[0].kind == Kind::Position &&
+           condition.operands[1].kind == Kind::Position;
+  });
+}
+
+}  // namespace
+
+void ModelReader::collect(Equation& equation, const Expression& terms, bool negative,
+                          std::vector<Quantifier> over, std::size_t position) {
+  switch (terms.kind) {
+    case Kind::Add:
+    case Kind::Subtract:
+      collect(equation, terms.operands[0], negative, over, position);
+      collect(equation, terms.operands[1], negative != (terms.kind == Kind::Subtract), over, position);
+      return;
+    case Kind::Sum:
+      over.push_back({terms.index, {terms.operands.begin() + 1, terms.operands.end()}});
+      collect(equation, terms.operands[0], negative, over, position);
+      return;
+    case Kind::Negate:
+      collect(equation, terms.operands[0], !negative, over, position);
+      return;
+    default:
+      break;
+  }
+  const bool isProduct = terms.kind == Kind::Multiply;
+  const Expression& variable = isProduct ? terms.operands[1] : terms;
+  if (variable.kind != Kind::Variable || (isProduct && holdsVariable(terms.operands[0]))) {
+    throw Complaint{position, "Every term of an equation must end with the one variable that it multiplies."};
+  }
+  Submatrix submatrix;
+  submatrix.variable = variable.number;
+  submatrix.arguments = variable.arguments;
+  submatrix.over = std::move(over);
+  if (isProduct) {
+    const Expression& factor = terms.operands[0];
+    submatrix.coefficient = factor.kind == Kind::Bracket && !negative ? factor.operands[0] : factor;
+  } else {
+    submatrix.coefficient.text = std::string("1");
+  }
+  if (negative) negateFirst(submatrix.coefficient);
+  submatrix.record = needsNoCode(submatrix);
+  submatrix.merged = addsInOneEntry(submatrix.coefficient);
+  const bool isDouble = std::ranges::any_of(equation.submatrices, [&submatrix](const Submatrix& one) {
+    return one.variable == submatrix.variable;
+  });
+  if (isDouble) {
+    throw Complaint{position,
+                    filled("Gather the terms of variable '{}' in one.",
+                           model_.variables[static_cast<std::size_t>(submatrix.variable - 1)].name)};
+  }
+  equation.submatrices.push_back(std::move(submatrix));
+}
+
+/// Numbers behind "@" are the statement's and the equation's.
+void ModelReader::addEquation(Equation equation, const std::vector<int>& numbers) {
+  Statement place_;
+  place(place_, numbers);
+  equation.item = place_.item;
+  equation.line = place_.line;
+  int last = 0;
+  for (const Equation& other : model_.equations) last = std::max(last, other.number);
+  equation.number = numbers.size() > 1 ? numbers[1] : last + 1;
+  model_.equations.push_back(std::move(equation));
+}
+
+void ModelReader::equation() {
+  Equation equation;
+  const std::size_t position = scanner_.position();
+  equation.name = newName("equation", 20);
+  if (numberOf(model_.equations, equation.name)) throw Complaint{position, "This equation is there already."};
+  label(equation.label);
+  ExpressionReader reader(model_, scanner_, equation.indices);
+  equation.rows = reader.quantifiers();
+  if (std::ranges::any_of(equation.rows, [](const Quantifier& one) { return !one.condition.empty(); })) {
+    throw Complaint{position, "The rows of an equation can't have a condition."};
+  }
+  const Expression terms = reader.expression();
+  scanner_.expect("=");
+  if (scanner_.next().text != "0") throw Complaint{position, "The terms of an equation must add up to 0."};
+  const auto numbers = end();
+  collect(equation, terms, false, {}, position);
+  std::ranges::stable_sort(equation.submatrices, {}, &Submatrix::variable);
+  addEquation(std::move(equation), numbers);
+}
+
+/// BACKSOLVE E_x (ALL, ...) x(...) = ...; the equation's name, and the variable that it gives after the
+/// solution.
+void ModelReader::backsolve() {
+  Equation equation;
+  Statement statement;
+  statement.kind = Statement::Kind::Backsolve;
+  const std::size_t position = scanner_.position();
+  equation.name = newName("equation", 20);
+  if (numberOf(model_.equations, equation.name)) throw Complaint{position, "This equation is there already."};
+  label(equation.label);
+  assignment(statement, true);
+  const auto numbers = end();
+  auto& variable = model_.variables[static_cast<std::size_t>(statement.number - 1)];
+  if (variable.status == 'b') throw Complaint{position, filled("'{}' is backsolved already.", variable.name)};
+  variable.status = 'b';
+  equation.status = 'b';
+  equation.indices.assign(
+      statement.indices.begin(),
+      statement.indices.begin() + static_cast<std::ptrdiff_t>(statement.quantifiers.size()));
+  equation.rows = statement.quantifiers;
+  addEquation(std::move(equation), numbers);
+  statement.equation = model_.equations.back().number;
+  statement.item = model_.equations.back().item;
+  statement.line = model_.equations.back().line;
+  model_.backsolves.push_back(std::move(statement));
+}

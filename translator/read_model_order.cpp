@@ -1,0 +1,160 @@
+// What follows from a model's statements: the numbers of their routines, the drivers that run them, and the
+// data that go unchanged into the updated files.
+
+#include "read_model_order.h"
+
+#include <algorithm>
+#include <array>
+#include <cstdio>
+
+using namespace language;
+
+namespace {
+
+constexpr int fullDriver = 50;
+
+class Drivers {
+ public:
+  void end(std::vector<DriverRange>& group, int last) {
+    const int first = group.empty() ? 0 : group.back().last;
+    if (last == first) return;
+    std::array<char, 16> name{};
+    std::snprintf(name.data(), name.size(), "m%05d", ++count_);
+    group.push_back({name.data(), first, last});
+  }
+
+ private:
+  int count_ = 0;
+};
+
+/// What a driver counts: settings of defaults, and reads and checks of mappings, come on top.
+bool counts(const Statement& statement) {
+  using Kind = Statement::Kind;
+  return statement.kind != Kind::ZeroDivide && statement.kind != Kind::MappingRead &&
+         statement.kind != Kind::MappingCheck;
+}
+
+bool hasRoutine(const Statement& statement) {
+  using Kind = Statement::Kind;
+  return statement.kind == Kind::Formula || statement.kind == Kind::Assertion ||
+         statement.kind == Kind::SetFormula;
+}
+
+/// A driver of formulas ends when it is full, and where closure or shocks can be set. Checks of mappings that
+/// no formula uses come last, in one of their own.
+void formulaDrivers(Model& model, const Marks& marks, Drivers& drivers) {
+  const auto size = static_cast<int>(model.formulas.size());
+  int count = 0;
+  for (int i = 0; i < size; ++i) {
+    const bool isMark = i == marks.closure || i == marks.shocks;
+    const bool isFull = count == fullDriver && counts(model.formulas[static_cast<std::size_t>(i)]);
+    if (isMark || isFull || i == marks.checks) {
+      drivers.end(model.formulaDrivers, i);
+      count = 0;
+    }
+    if (i == marks.closure) model.closureAfter = static_cast<int>(model.formulaDrivers.size());
+    if (i == marks.shocks) model.shocksAfter = static_cast<int>(model.formulaDrivers.size());
+    count += counts(model.formulas[static_cast<std::size_t>(i)]);
+  }
+  drivers.end(model.formulaDrivers, size);
+  const auto all = static_cast<int>(model.formulaDrivers.size());
+  if (marks.closure < 0 || marks.closure >= size) model.closureAfter = all;
+  if (marks.shocks < 0 || marks.shocks >= size) model.shocksAfter = all;
+}
+
+void equationDrivers(Model& model, Drivers& drivers) {
+  int count = 0;
+  for (std::size_t i = 0; i < model.equations.size(); ++i) {
+    count += static_cast<int>(model.equations[i].submatrices.size());
+    if (count < fullDriver) continue;
+    drivers.end(model.equationDrivers, static_cast<int>(i) + 1);
+    count = 0;
+  }
+  if (count > 0) drivers.end(model.equationDrivers, static_cast<int>(model.equations.size()));
+}
+
+/// The write that puts a coefficient's value into the updated data: where it was read, or, for one that a
+/// formula gave its first value, into the data that no file of the model holds.
+Statement updatedWrite(const Model& model, int coefficient) {
+  Statement write;
+  write.kind = Statement::Kind::Write;
+  write.updated = true;
+  write.number = coefficient;
+  for (const Statement& read : model.formulas) {
+    if (read.kind != Statement::Kind::Read || read.number != coefficient) continue;
+    write.file = read.file;
+    write.header = read.header;
+    return write;
+  }
+  std::array<char, 16> header{};
+  std::snprintf(header.data(), header.size(), "C%03d", coefficient);
+  write.header = header.data();
+  return write;
+}
+
+/// Values that last from pass to pass: read, or computed once. Those of mappings stay as they are, without a
+/// write.
+std::vector<int> lasting(const Model& model) {
+  std::vector<int> result;
+  for (const Statement& one : model.formulas) {
+    const bool isRead = one.kind == Statement::Kind::Read || one.kind == Statement::Kind::MappingRead;
+    if (!isRead && !(one.kind == Statement::Kind::Formula && one.initial)) continue;
+    const auto& coefficient = model.coefficients[static_cast<std::size_t>(one.number - 1)];
+    if (!coefficient.postSimulation && !coefficient.updated) result.push_back(one.number);
+  }
+  std::ranges::sort(result);
+  result.erase(std::ranges::unique(result).begin(), result.end());
+  return result;
+}
+
+/// Each update is followed by the write of the new values. Data that no update changes are written too,
+/// before the update of the next coefficient by number.
+void updates(Model& model, int routine, Drivers& drivers) {
+  std::vector<Statement> stage;
+  const std::vector<int> kept = lasting(model);
+  auto next = kept.begin();
+  int count = 0;
+  auto keepBefore = [&](int coefficient) {
+    for (; next != kept.end() && *next < coefficient; ++next, ++routine) {
+      const auto& one = model.coefficients[static_cast<std::size_t>(*next - 1)];
+      if (one.codomain && !one.initial) continue;
+      stage.push_back(updatedWrite(model, *next));
+      ++count;
+    }
+  };
+  for (Statement& update : model.updates) {
+    keepBefore(update.number);
+    update.routine = ++routine;
+    Statement write = updatedWrite(model, update.number);
+    stage.push_back(std::move(update));
+    stage.push_back(std::move(write));
+    count += 2;
+    if (count < fullDriver) continue;
+    drivers.end(model.updateDrivers, static_cast<int>(stage.size()));
+    count = 0;
+  }
+  keepBefore(static_cast<int>(model.coefficients.size()) + 1);
+  drivers.end(model.updateDrivers, static_cast<int>(stage.size()));
+  model.updates = std::move(stage);
+}
+
+}  // namespace
+
+void arrange(Model& model, const Marks& marks) {
+  Drivers drivers;
+  int routine = 0;
+  for (Statement& statement : model.formulas) {
+    if (hasRoutine(statement)) statement.routine = ++routine;
+  }
+  formulaDrivers(model, marks, drivers);
+  for (Equation& equation : model.equations) {
+    for (Submatrix& submatrix : equation.submatrices) submatrix.routine = ++routine;
+  }
+  equationDrivers(model, drivers);
+  for (std::size_t i = 0; i < model.backsolves.size(); ++i) {
+    model.backsolves[i].routine = ++routine;
+    if ((i + 1) % (fullDriver / 2) == 0) drivers.end(model.backsolveDrivers, static_cast<int>(i) + 1);
+  }
+  drivers.end(model.backsolveDrivers, static_cast<int>(model.backsolves.size()));
+  updates(model, routine, drivers);
+}

@@ -1,0 +1,363 @@
+// Declarations, formulas, assertions and updates.
+
+#include "read_model_statements.h"
+
+#include <algorithm>
+#include <set>
+
+#include "support/messages.h"
+
+using namespace language;
+
+struct ModelReader::Keyword {
+  using Reader = void (ModelReader::*)();
+  std::string_view word;
+  Reader sets, declarations, statements;  ///< what each round does with it, if anything
+};
+
+const std::vector<ModelReader::Keyword>& ModelReader::keywords() {
+  using M = ModelReader;
+  static const std::vector<Keyword> table{
+      {"MODEL", &M::modelName, nullptr, nullptr},
+      {"SET", &M::setName, nullptr, &M::set},
+      {"FILE", &M::file, nullptr, nullptr},
+      {"COEFFICIENT", nullptr, &M::coefficient, nullptr},
+      {"VARIABLE", nullptr, &M::variable, nullptr},
+      {"MAPPING", nullptr, &M::mapping, nullptr},
+      {"CONDENSED", nullptr, &M::condensed, &M::formula},
+      {"SUBSET", nullptr, nullptr, &M::subset},
+      {"READ", nullptr, nullptr, &M::read},
+      {"WRITE", nullptr, nullptr, &M::write},
+      {"DISPLAY", nullptr, nullptr, &M::display},
+      {"POSTSIM", nullptr, &M::postSimulationSection, &M::postSimulationSection},
+      {"FORMULA", nullptr, nullptr, &M::formula},
+      {"ASSERTION", nullptr, nullptr, &M::assertion},
+      {"ZERODIVIDE", nullptr, nullptr, &M::zeroDivide},
+      {"READY", nullptr, nullptr, &M::ready},
+      {"EQUATION", nullptr, nullptr, &M::equation},
+      {"BACKSOLVE", nullptr, nullptr, &M::backsolve},
+      {"UPDATE", nullptr, nullptr, &M::update},
+  };
+  return table;
+}
+
+void ModelReader::statement(Round round, int line) {
+  line_ = line;
+  const Token word = scanner_.next();
+  const auto keyword =
+      std::ranges::find_if(keywords(), [&word](const Keyword& one) { return word.is(one.word); });
+  if (keyword == keywords().end())
+    throw Complaint{word.position, filled("Unknown statement '{}'.", word.text)};
+  const Keyword::Reader readers[]{keyword->sets, keyword->declarations, keyword->statements};
+  if (const Keyword::Reader reader = readers[static_cast<int>(round)]) {
+    (this->*reader)();
+  } else {
+    scanner_.skipStatement();
+  }
+}
+
+void visit(const Expression& expression, const std::function<void(const Expression&)>& see) {
+  see(expression);
+  for (const Expression& operand : expression.operands) visit(operand, see);
+}
+
+void ModelReader::modelName() {
+  model_.name = newName("model", 8);
+  end();
+}
+
+void ModelReader::setName() {
+  qualifiers({"postsim"});
+  const std::size_t position = scanner_.position();
+  SetDeclaration set;
+  set.name = newName("set", 12);
+  set.number = static_cast<int>(model_.sets.size()) + 1;
+  if (numberOf(model_.sets, set.name)) throw Complaint{position, " This has already been used as a set."};
+  model_.sets.push_back(set);
+  scanner_.skipStatement();
+}
+
+std::vector<int> ModelReader::declaredSets(const std::vector<Index>& indices, const Token& name) {
+  std::vector<int> sets;
+  std::vector<std::string> names;
+  if (!indices.empty()) {
+    scanner_.expect("(");
+    do {
+      const Token index = scanner_.name("Expecting an index.");
+      const auto bound = std::ranges::find_if(
+          indices, [&index](const Index& one) { return sameName(one.name, index.text); });
+      if (bound == indices.end() || std::ranges::find(names, bound->name) != names.end()) {
+        throw Complaint{index.position, filled("Index '{}' doesn't fit.", index.text)};
+      }
+      sets.push_back(bound->set);
+      names.push_back(bound->name);
+    } while (scanner_.accept(","));
+    scanner_.expect(")");
+  }
+  if (sets.size() != indices.size() || sets.size() > 7) {
+    throw Complaint{name.position,
+                    filled("'{}' needs each of its indices once, and at most 7 of them.", name.text)};
+  }
+  return sets;
+}
+
+void ModelReader::declare(CoefficientDeclaration coefficient, const Token& name) {
+  if (numberOf(model_.coefficients, name.text) || numberOf(model_.variables, name.text)) {
+    throw Complaint{name.position, filled("'{}' is declared already.", name.text)};
+  }
+  coefficient.name = name.text;
+  coefficient.number = static_cast<int>(model_.coefficients.size()) + 1;
+  model_.coefficients.push_back(std::move(coefficient));
+}
+
+void ModelReader::coefficient() {
+  const auto words = qualifiers({"integer", "real", "postsim"});
+  std::vector<Index> indices;
+  ExpressionReader(model_, scanner_, indices).quantifiers();
+  CoefficientDeclaration coefficient;
+  coefficient.type = has(words, "integer") ? 'i' : 'r';
+  coefficient.postSimulation = inPostSimulation_ || has(words, "postsim");
+  const Token name = scanner_.peek();
+  newName("coefficient", 12);
+  coefficient.sets = declaredSets(indices, name);
+  label(coefficient.label);
+  end();
+  declare(std::move(coefficient), name);
+}
+
+void ModelReader::variable() {
+  const auto words = qualifiers({"change", "omitted", "substituted"});
+  std::vector<Index> indices;
+  ExpressionReader(model_, scanner_, indices).quantifiers();
+  const Token name = scanner_.peek();
+  VariableDeclaration variable;
+  variable.name = newName("variable", 15);
+  if (numberOf(model_.coefficients, name.text) || numberOf(model_.variables, name.text)) {
+    throw Complaint{name.position, filled("'{}' is declared already.", name.text)};
+  }
+  variable.number = static_cast<int>(model_.variables.size()) + 1;
+  variable.kind = has(words, "change") ? 'c' : 'p';
+  variable.status = has(words, "omitted") ? 'o' : has(words, "substituted") ? 's' : 'c';
+  variable.sets = declaredSets(indices, name);
+  label(variable.label);
+  end();
+  model_.variables.push_back(std::move(variable));
+}
+
+void ModelReader::mapping() {
+  const auto words = qualifiers({"onto", "postsim"});
+  const Token name = scanner_.peek();
+  newName("mapping", 12);
+  CoefficientDeclaration mapping;
+  mapping.type = 'i';
+  mapping.onto = has(words, "onto");
+  mapping.postSimulation = inPostSimulation_ || has(words, "postsim");
+  scanner_.expect("FROM");
+  mapping.domain = known("set");
+  scanner_.expect("TO");
+  mapping.codomain = known("set");
+  mapping.sets = {mapping.domain};
+  label(mapping.label);
+  end();
+  declare(std::move(mapping), name);
+}
+
+/// A coefficient that condensation introduced is declared by its formula.
+void ModelReader::condensed() {
+  std::vector<Index> indices;
+  ExpressionReader(model_, scanner_, indices).quantifiers();
+  const Token name = scanner_.peek();
+  newName("coefficient", 12);
+  CoefficientDeclaration coefficient;
+  coefficient.condensation = true;
+  coefficient.sets = declaredSets(indices, name);
+  declare(std::move(coefficient), name);
+  scanner_.skipStatement();
+}
+
+void ModelReader::read() {
+  Statement statement;
+  const Token name = object(statement);
+  if (statement.ofVariable || statement.ofSet)
+    throw Complaint{name.position, "Only coefficients can be read."};
+  const bool isMapping = model_.coefficients[static_cast<std::size_t>(statement.number - 1)].codomain != 0;
+  statement.kind = isMapping ? Statement::Kind::MappingRead : Statement::Kind::Read;
+  statement.initial = isMapping;
+  scanner_.expect("FROM");
+  from(statement);
+  const auto numbers = end();
+  valued_.resize(model_.coefficients.size() + 1);
+  valued_[static_cast<std::size_t>(statement.number)] = true;
+  add(std::move(statement), numbers);
+}
+
+void ModelReader::assignment(Statement& statement, bool toVariable) {
+  ExpressionReader reader(model_, scanner_, statement.indices);
+  statement.quantifiers = reader.quantifiers();
+  const Token name = scanner_.name("Expecting a name.");
+  if (toVariable) {
+    statement.number = numberOf(model_.variables, name.text);
+  } else {
+    statement.number = numberOf(model_.coefficients, name.text);
+  }
+  if (!statement.number) throw Complaint{name.position, filled("Unknown name '{}'.", name.text)};
+  const auto place = static_cast<std::size_t>(statement.number - 1);
+  statement.target =
+      reader.arguments(toVariable ? model_.variables[place].sets : model_.coefficients[place].sets, name);
+  scanner_.expect("=");
+  statement.expression = reader.expression();
+  for (const Quantifier& quantifier : statement.quantifiers) {
+    const bool isUsed = std::ranges::any_of(
+        statement.target, [&quantifier](const Argument& one) { return one.index == quantifier.index; });
+    if (isUsed) continue;
+    throw Complaint{name.position,
+                    filled("Index '{}' is missing on the left side.",
+                           statement.indices[static_cast<std::size_t>(quantifier.index - 1)].name)};
+  }
+}
+
+void ModelReader::prepare(const Statement& statement, std::size_t position) {
+  valued_.resize(model_.coefficients.size() + 1);
+  checked_.resize(model_.coefficients.size() + 1);
+  std::set<int> mappings;
+  auto use = [&](int coefficient) {
+    const auto& declared = model_.coefficients[static_cast<std::size_t>(coefficient - 1)];
+    if (!valued_[static_cast<std::size_t>(coefficient)]) {
+      throw Complaint{position, filled("'{}' is used before it has values.", declared.name)};
+    }
+    if (declared.codomain && !checked_[static_cast<std::size_t>(coefficient)]) mappings.insert(coefficient);
+  };
+  auto see = [&use](const Expression& part) {
+    if (part.kind == Expression::Kind::Coefficient) use(part.number);
+    for (const Argument& argument : part.arguments) {
+      if (argument.mapping) use(argument.mapping);
+    }
+  };
+  visit(statement.expression, see);
+  for (const Quantifier& quantifier : statement.quantifiers) {
+    for (const Expression& condition : quantifier.condition) visit(condition, see);
+  }
+  for (const int mapping : mappings) checkMapping(mapping);
+}
+
+void ModelReader::checkMapping(int mapping) {
+  const auto& declared = model_.coefficients[static_cast<std::size_t>(mapping - 1)];
+  Statement check;
+  check.kind = Statement::Kind::MappingCheck;
+  check.number = mapping;
+  check.onto = declared.onto;
+  check.postSimulation = declared.postSimulation;
+  check.initial = !declared.postSimulation;
+  checked_[static_cast<std::size_t>(mapping)] = true;
+  model_.formulas.push_back(std::move(check));
+}
+
+int ModelReader::checkOtherMappings() {
+  const auto first = static_cast<int>(model_.formulas.size());
+  checked_.resize(model_.coefficients.size() + 1);
+  for (const auto& coefficient : model_.coefficients) {
+    if (coefficient.codomain && !checked_[static_cast<std::size_t>(coefficient.number)]) {
+      checkMapping(coefficient.number);
+    }
+  }
+  return first;
+}
+
+/// Whether a division by something else than a constant stands in it: only those are tested.
+static bool divides(const Expression& expression) {
+  bool found = false;
+  visit(expression, [&found](const Expression& part) {
+    using Kind = Expression::Kind;
+    found = found || (part.kind == Kind::Divide && part.operands[1].kind != Kind::Number);
+  });
+  return found;
+}
+
+void ModelReader::formula() {
+  Statement statement;
+  const auto words = qualifiers({"initial"});
+  const std::size_t position = scanner_.position();
+  statement.initial = has(words, "initial");
+  assignment(statement, false);
+  const auto numbers = end();
+  auto& coefficient = model_.coefficients[static_cast<std::size_t>(statement.number - 1)];
+  statement.postSimulation = coefficient.postSimulation;
+  coefficient.initial = coefficient.initial || statement.initial;
+  if (divides(statement.expression)) statement.zeroDivide = zeroDivide_;
+  prepare(statement, position);
+  valued_[static_cast<std::size_t>(statement.number)] = true;
+  add(std::move(statement), numbers);
+}
+
+void ModelReader::assertion() {
+  Statement statement;
+  statement.kind = Statement::Kind::Assertion;
+  const auto words = qualifiers({"initial", "postsim"});
+  const std::size_t position = scanner_.position();
+  statement.initial = has(words, "initial");
+  statement.postSimulation = inPostSimulation_ || has(words, "postsim");
+  label(statement.label);
+  ExpressionReader reader(model_, scanner_, statement.indices);
+  statement.quantifiers = reader.quantifiers();
+  statement.expression = reader.condition();
+  const auto numbers = end();
+  if (divides(statement.expression)) statement.zeroDivide = zeroDivide_;
+  prepare(statement, position);
+  add(std::move(statement), numbers);
+}
+
+/// 0/0 DEFAULT x, N/0 DEFAULT x: the value is set and used from here on. 0/0 ON uses the value as it stands,
+/// OFF makes every zero denominator an error again.
+void ModelReader::zeroDivide() {
+  if (scanner_.accept("OFF")) {
+    zeroDivide_ = ZeroDivide::Fails;
+    end();
+    return;
+  }
+  Statement statement;
+  statement.kind = Statement::Kind::ZeroDivide;
+  statement.zeroByZero = !scanner_.accept("N");
+  if (statement.zeroByZero) scanner_.integer("Expecting 0/0, N/0 or OFF.");
+  scanner_.expect("/");
+  scanner_.integer("Expecting 0/0, N/0 or OFF.");
+  zeroDivide_ = statement.zeroByZero ? ZeroDivide::ZeroByZero : ZeroDivide::Both;
+  if (scanner_.accept("ON")) {
+    end();
+    return;
+  }
+  scanner_.expect("DEFAULT");
+  const Token value = scanner_.next();
+  if (value.kind != Token::Kind::Real && value.kind != Token::Kind::Integer) {
+    throw Complaint{value.position, "Expecting a number."};
+  }
+  statement.value = value.text;
+  const auto numbers = end();
+  add(std::move(statement), numbers);
+}
+
+/// READY CLOSURE; READY SHOCKS: what closure and shocks can refer to has been computed here.
+void ModelReader::ready() {
+  const auto here = static_cast<int>(model_.formulas.size());
+  if (scanner_.accept("CLOSURE")) {
+    closureFrom_ = here;
+  } else {
+    scanner_.expect("SHOCKS", "Expecting CLOSURE or SHOCKS.");
+    shocksFrom_ = here;
+  }
+  end();
+}
+
+void ModelReader::update() {
+  Statement statement;
+  statement.kind = Statement::Kind::Update;
+  const auto words = qualifiers({"change", "product"});
+  const std::size_t position = scanner_.position();
+  statement.updateKind = has(words, "change") ? 'c' : 'p';
+  assignment(statement, false);
+  const auto numbers = end();
+  auto& coefficient = model_.coefficients[static_cast<std::size_t>(statement.number - 1)];
+  if (coefficient.updated) throw Complaint{position, filled("'{}' is updated already.", coefficient.name)};
+  coefficient.updated = true;
+  place(statement, numbers);
+  model_.updates.push_back(std::move(statement));
+}

@@ -1,0 +1,66 @@
+#pragma once
+// The statements that only a model's own description has: declarations, formulas, equations, backsolves,
+// updates.
+
+#include <functional>
+#include <string>
+#include <vector>
+
+#include "parser/statements.h"
+
+class ModelReader : public language::StatementReader {
+ public:
+  using StatementReader::StatementReader;
+
+  /// Names can be used before the place where they are declared, so a description is read in three rounds:
+  /// the names of its sets, its other declarations, its statements.
+  enum class Round { Sets, Declarations, Statements };
+  /// Reads the statement that begins here, as far as the round needs it.
+  void statement(Round round, int line);
+
+  /// Positions in the formula stage from where closure and shocks can be set; -1 when nothing says so.
+  int closureFrom() const { return closureFrom_; }
+  int shocksFrom() const { return shocksFrom_; }
+  /// Adds checks of the mappings that no formula uses, and tells where they begin.
+  int checkOtherMappings();
+
+ private:
+  struct Keyword;
+  static const std::vector<Keyword>& keywords();
+
+  void modelName();
+  void setName();
+  void coefficient();
+  void variable();
+  void mapping();
+  void condensed();
+  void read();
+  void formula();
+  void assertion();
+  void zeroDivide();
+  void ready();
+  void equation();
+  void backsolve();
+  void update();
+
+  /// The arguments of a thing that is being declared: every index that its quantifiers bind, in any order.
+  std::vector<int> declaredSets(const std::vector<language::Index>& indices, const language::Token& name);
+  void declare(language::CoefficientDeclaration coefficient, const language::Token& name);
+  /// NAME(arguments) = expression, for a coefficient or a variable.
+  void assignment(language::Statement& statement, bool toVariable);
+  /// Checks that all values a statement uses are there, and puts checks of mappings before their first use.
+  void checkMapping(int mapping);
+  void prepare(const language::Statement& statement, std::size_t position);
+  void collect(language::Equation& equation, const language::Expression& terms, bool negative,
+               std::vector<language::Quantifier> over, std::size_t position);
+  void addEquation(language::Equation equation, const std::vector<int>& numbers);
+
+  language::ZeroDivide zeroDivide_ = language::ZeroDivide::Fails;
+  std::vector<bool> valued_;   ///< coefficients that have got values
+  std::vector<bool> checked_;  ///< mappings whose values have been checked
+  int closureFrom_ = -1, shocksFrom_ = -1;
+};
+
+/// Calls the function for an expression and for all that it consists of, the whole first.
+void visit(const language::Expression& expression,
+           const std::function<void(const language::Expression&)>& see);
