@@ -14,6 +14,7 @@ inline Store<std::string> csnam;      ///< name
 inline Store<std::string> cslb;       ///< label
 inline Store<int> csnind;             ///< number of arguments, 0 to 7
 inline Store<int> csstnp;             ///< where the argument sets begin in csstn
+inline int ncsstn = 0;
 inline Store<int> csstn;              ///< sets of all arguments of all coefficients, end to end
 inline Store<char> cstp;              ///< 'r' real, 'i' integer
 inline Store<char> csiufm;            ///< 'y' when an update changes it
@@ -32,6 +33,7 @@ inline Store<std::string> vcnam;      ///< name
 inline Store<std::string> vclb;       ///< label
 inline Store<int> vcnind;             ///< number of arguments
 inline Store<int> vcstnp;             ///< where the argument sets begin in vcstn
+inline int nvcstn = 0;
 inline Store<int> vcstn;              ///< sets of all arguments of all variables, end to end
 inline Store<char> vcstat;            ///< 'c' in the system, 'b' backsolved, 'o' omitted, 's' substituted out
 inline Store<char> vcpgch;            ///< 'y' when it has a size in this program
@@ -39,20 +41,25 @@ inline Store<char> vctp;              ///< 'p' percentage change, 'c' change
 inline Store<int> vclev;              ///< coefficient that holds its levels values; 0 none, -1 constant in vclevc
 inline Store<std::string> vclevc;     ///< the constant levels value as text
 inline Store<int> ncsmvc;             ///< how many entries of csmvc belong to it
+inline int dcsmvc = 0;
 inline Store<int> csmvc;              ///< coefficients of the variables' submatrices, end to end
 inline Store<int> ncp;                ///< components, once the sets are known
 inline Store<int> colbf;              ///< component c of variable v is column colbf(v) + c of the whole system
 inline Store<char> smnd;              ///< 'y' when its submatrices are needed on this pass
-inline Store<char> cvctp;             ///< 'p' or 'c' for each variable in the system, in order
-inline Store<char> bvctp;             ///< the same for each variable in the system or backsolved
+inline int numcvc = 0;                ///< variables in the system
+inline int numbvc = 0;                ///< variables in the system or backsolved
+inline Store<char> cvctp, bvctp;      ///< 'p' or 'c' for each of these, in order
+inline bool pgdsim = false;           ///< the model has equations: the program can simulate
 inline int totcol = 0;                ///< columns of the whole system: components of all variables in it
 
 // Equations.
 inline int numeq = 0;                 ///< equations, those substituted out included
+inline int numceq = 0;                ///< equations in the system
 inline Store<std::string> eqnam;      ///< name
 inline Store<std::string> eqlb;       ///< label
 inline Store<int> eqnind;             ///< number of arguments
 inline Store<int> eqstnp;             ///< where the argument sets begin in eqstn
+inline int neqstn = 0;
 inline Store<int> eqstn;              ///< sets of all arguments of all equations, end to end
 inline Store<char> eqstat;            ///< 'c' in the system, 'b' used by a backsolve, 'e' eliminated
 inline Store<char> eqpgch;            ///< 'y' when it has a size in this program

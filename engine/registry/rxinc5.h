@@ -54,8 +54,12 @@ inline Store<char> igpostsim;
 inline Store<int> iglno;              ///< line in the model's description
 inline Store<int> igtbn;              ///< number among the statements of its kind
 inline Store<int> ncsrig;             ///< how many entries of csrig belong to it
+inline int dcsrig = 0;
 inline Store<int> csrig;              ///< coefficients each statement makes or uses, end to end
 inline int numfm = 0;                 ///< formulas, assertions and set conditions
+inline int numas = 0;                 ///< assertions
+inline int numds = 0;                 ///< displays
+inline int numin = 0;
 inline Store<std::string> innam;      ///< names of the indices
 
 // Write and transfer statements.

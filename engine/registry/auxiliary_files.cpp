@@ -1,0 +1,129 @@
+// Opens the auxiliary files and refuses those that don't belong to the program, before any work on the model
+// starts.
+
+#include "registry/auxiliary_files.h"
+
+#include "registry/kgbas1.h"
+#include "registry/rxinc1.h"
+#include "registry/statement_file.h"
+#include "registry/tables.h"
+#include "support/failure.h"
+#include "support/messages.h"
+#include "support/names.h"
+
+namespace {
+
+struct Paths {
+  std::filesystem::path statements, tables;
+};
+
+void mustExist(const std::filesystem::path& path, std::string_view title) {
+  say("\n {}\n {}", title, std::string(title.size(), '-'));
+  std::error_code ignored;
+  if (std::filesystem::is_regular_file(path, ignored)) return;
+  say("\n Unable to open {} ({}).", title, path.string());
+  fail(filled("E-Unable to open {}", title));
+}
+
+Paths kgoaxf(const std::filesystem::path& stem) {
+  Routine here{"KGOAXF"};
+  Paths paths{stem.string() + ".axs", stem.string() + ".axt"};
+  mustExist(paths.statements, "Auxiliary Statement file");
+  mustExist(paths.tables, "Auxiliary Table file");
+  return paths;
+}
+
+/// Cut to a width, with two points to tell that something is missing.
+std::string fitted(const std::string& name, std::size_t width) {
+  return name.size() <= width ? name : width > 2 ? name.substr(0, width - 2) + ".." : name.substr(0, width);
+}
+
+/// The sources of the program in at most this many characters; nothing when that says too little.
+std::string sourcesWithin(const std::string& description, const std::string& options, std::size_t room) {
+  const std::string shortOptions = "<sti>";
+  if (options.empty()) return room > 1 ? fitted(description, room) : "";
+  if (description.size() + 1 + options.size() <= room) return description + "," + options;
+  if (description.size() + 1 + shortOptions.size() <= room) {
+    const std::size_t left = room - 1 - description.size();
+    return description + "," + (left > 9 ? fitted(options, left) : shortOptions);
+  }
+  if (room <= 2 + shortOptions.size()) return "";
+  return fitted(description, room - 1 - shortOptions.size()) + "," + shortOptions;
+}
+
+std::string kgipnv(const std::string& program, std::string_view creation, const axt::Identity& files) {
+  Routine here{"KGIPNV"};
+  kgbas1::kmdfilename = files.sources(1);
+  kgbas1::kelmarstifilename = files.sources(2);
+  say("[Kelmar file used here is \"{}\".]", kgbas1::kmdfilename);
+  if (kgbas1::kelmarstifilename.empty()) {
+    say("[No Kelmar STI file used when Kelmar was run.]");
+  } else {
+    say("[Kelmar STI file used here is \"{}\".]", kgbas1::kelmarstifilename);
+  }
+  constexpr std::size_t longest = 67;  // 70 with the brackets
+  const std::vector<std::string> words = wordsOf(creation);
+  const std::string line = fitted(filled("<{} {}>", program, words.empty() ? "" : words.back()), longest);
+  const std::string sources =
+      sourcesWithin(std::filesystem::path(kgbas1::kmdfilename).filename(),
+                    std::filesystem::path(kgbas1::kelmarstifilename).filename(), longest - line.size());
+  return sources.empty() ? line : line + " [" + sources + "]";
+}
+
+void kgcaxd(std::string_view program, std::string_view statements, std::string_view tables) {
+  Routine here{"KGCAXD"};
+  say("[This KG-program was created by Kelmar {}.]", program);
+  if (withoutTrailingBlanks(statements) != withoutTrailingBlanks(tables)) {
+    say("\n %% Auxiliary files were created at different times.\n AXS file was created {} while\n AXT was "
+        "created {}.",
+        statements, tables);
+    fail("E-AX date problem");
+  }
+  if (withoutTrailingBlanks(program) != withoutTrailingBlanks(statements)) {
+    say("\n %% Program and Auxiliary files were created at different times.\n Program was created {} while\n"
+        " AXS,AXT files were created {}.",
+        program, statements);
+    fail("E-PG date problem");
+  }
+}
+
+/// The files must suit this engine, whatever their date.
+void kgcgrn(const axt::Identity& files) {
+  Routine here{"KGCGRN"};
+  const axt::Identity own;
+  if (files.releases(2) != own.releases(2)) {
+    say("\n %% The Kelmar which wrote this Kelmar-generated program\n  was from a different Orvane release "
+        "than\n"
+        "   the Orvane libraries used to make this executable.\n"
+        "  [Kelmar Release number={}, Library Release number={}.]",
+        files.releases(2), own.releases(2));
+    say("\n Please run Kelmar and then Compile and Link (LKG) again,\n"
+        "  ensuring that you use the same release of Orvane for each of these steps.\n");
+    fail("E-Kelmar and libraries from different Orvane releases");
+  }
+  if (files.compiler(1) != own.compiler(1) || files.libraries(1) != own.libraries(1)) {
+    say("\n %% The Kelmar which wrote this Kelmar-generated program\n  was built with compiler {},\n"
+        "  but this Kelmar-generated program EXE was built with {}.",
+        files.compiler(1), own.compiler(1));
+    say("\n Please run Kelmar and then Compile and Link (LKG) again,\n"
+        "  ensuring that you use the same compiler for each of these steps.\n");
+    fail("E-Kelmar and EXE built with different compilers");
+  }
+}
+
+}  // namespace
+
+std::string loadAuxiliaryFiles(const std::filesystem::path& stem, std::string_view programCreation,
+                               bool checkDates) {
+  const Paths paths = kgoaxf(stem);
+  har::Reader tables(paths.tables);
+  const axt::Identity identity = axt::readIdentity(tables);
+  say("[Auxiliary Table File was created by Kelmar {}.]", identity.creation(1));
+  const std::string signature = kgipnv(stem.filename(), programCreation, identity);
+  const std::string statementsCreation = axs::kgraxs(paths.statements);
+  if (checkDates) kgcaxd(programCreation, statementsCreation, identity.creation(1));
+  kgcgrn(identity);
+  kgrxt1(tables);
+  kgrxt2(tables);
+  return signature;
+}

@@ -1,0 +1,182 @@
+// The fields of each kind of record on the auxiliary statement file, in their order.
+
+#include "registry/statement_layout.h"
+
+#include <algorithm>
+
+#include "support/failure.h"
+#include "support/names.h"
+
+namespace axs {
+
+void Fields::text(std::string& value, int width) {
+  const auto length = static_cast<std::size_t>(width);
+  if (from_) {
+    value = withoutTrailingBlanks(from_->text(length));
+  } else {
+    to_->text(value, length);
+  }
+}
+
+void Fields::letter(char& value) {
+  if (from_) {
+    value = from_->text(1).append(" ").front();
+  } else {
+    to_->text({&value, 1}, 1);
+  }
+}
+
+void Fields::integer(int& value) {
+  if (from_) {
+    value = from_->integer();
+  } else {
+    to_->integer(value);
+  }
+}
+
+void Fields::logical(bool& value) {
+  if (from_) {
+    value = from_->logical();
+  } else {
+    to_->logical(value);
+  }
+}
+
+void Fields::integers(std::vector<int>& values) {
+  for (int& value : values) integer(value);
+}
+
+void Fields::size(std::vector<int>& values) {
+  int count = static_cast<int>(values.size());
+  integer(count);
+  if (!from_) return;
+  require(count >= 0 && static_cast<std::size_t>(count) <= from_->left() / 4,
+          "E-List longer than its record");
+  values.resize(static_cast<std::size_t>(count));
+}
+
+void layout(Fields& record, SetStatement& s) {
+  record.integer(s.set);
+  record.text(s.name, 12);
+  record.integer(s.largest);
+  record.letter(s.type);
+  record.letter(s.sizeFrom);
+  record.letter(s.namesFrom);
+  record.integer(s.file);
+  record.text(s.header, 4);
+  record.integer(s.first);
+  record.integer(s.last);
+  record.integer(s.sizeCoefficient);
+  record.integer(s.firstCoefficient);
+  record.integer(s.lastCoefficient);
+  record.text(s.stem, 6);
+  record.letter(s.derivation);
+  record.integer(s.setA);
+  record.integer(s.setB);
+  record.logical(s.byCondition);
+  record.letter(s.postSimulation);
+}
+
+void layout(Fields& record, SubsetStatement& s) {
+  record.integer(s.subset);
+  record.integer(s.small);
+  record.integer(s.big);
+  record.letter(s.kind);
+  record.integer(s.file);
+  record.text(s.header, 4);
+  record.text(s.smallName, 12);
+  record.text(s.bigName, 12);
+  record.letter(s.postSimulation);
+}
+
+void layout(Fields& record, SubmatrixRecord& s) {
+  record.letter(s.sign);
+  std::string kind = s.isCoefficient ? "cf" : "cn";
+  record.text(kind, 2);
+  s.isCoefficient = kind == "cf";
+  int length = static_cast<int>(s.constant.size());
+  record.integer(length);
+  record.text(s.constant, longestConstant);
+  std::string unused;
+  record.text(unused, 20);
+  int all = static_cast<int>(s.rowSets.size() + s.furtherSets.size());
+  record.size(s.rowSets);
+  record.size(s.furtherSets);
+  record.integer(all);
+  require(all == static_cast<int>(s.rowSets.size() + s.furtherSets.size()), "E-NALL problem");
+  require(s.rowSets.size() <= 4 && s.furtherSets.size() <= 4, "E-MMALL too small");
+  record.integers(s.rowSets);
+  record.integers(s.furtherSets);
+  record.integer(s.newton);
+  record.text(s.variable, 15);
+  record.size(s.variableIndices);
+  s.variableSets.resize(s.variableIndices.size());
+  record.integers(s.variableIndices);
+  record.integers(s.variableSets);
+  record.size(s.coefficientIndices);
+  s.coefficientSets.resize(s.coefficientIndices.size());
+  record.integers(s.coefficientIndices);
+  record.integers(s.coefficientSets);
+  require(std::max(s.variableIndices.size(), s.coefficientIndices.size()) <= 7, "E-VCNIND/CSNIND problem");
+}
+
+void headLayout(Fields& record, DataStatement& s) {
+  record.text(s.kind, 2);
+  record.integer(s.item);
+}
+
+void mappingLayout(Fields& record, DataStatement& s) {
+  record.letter(s.mappingForm);
+  int mapping = s.number;
+  record.integer(mapping);
+  record.text(s.mappingName, 12);
+  record.integer(s.domain);
+  record.integer(s.codomain);
+}
+
+void descriptionLayout(Fields& record, DataStatement& s, int& longNameLength) {
+  record.letter(s.form);
+  record.integer(s.number);
+  record.size(s.sets);
+  record.integers(s.sets);
+  record.integer(s.file);
+  record.integer(s.updateFile);
+  record.letter(s.fileForm);
+  record.text(s.header, 4);
+  record.text(s.updateHeader, 4);
+  record.integer(longNameLength);
+  record.letter(s.type);
+  bool ownWork = false;
+  record.logical(ownWork);
+  require(!ownWork, "E-Expect CSOW false");
+  record.text(s.name, 15);
+  record.logical(s.updateMode);
+  record.letter(s.preread);
+  record.text(s.order, 3);
+  record.letter(s.separator);
+  record.integer(s.read);
+  record.letter(s.updated);
+  record.text(s.label, 80);
+  record.letter(s.postSimulation);
+  record.logical(s.ofVariable);
+  record.letter(s.onlyIfThere);
+}
+
+void argumentLayout(Fields& record, DataStatement& s) {
+  const std::size_t arguments = s.sets.size();
+  s.elements.resize(arguments);
+  record.integers(s.elements);
+  if (s.form == 'S') {
+    s.over.resize(arguments);
+    s.chainLengths.resize(arguments);
+    record.integers(s.over);
+    record.integers(s.chainLengths);
+    record.size(s.chain);
+    require(s.chain.size() <= 60, "E-MXMPSK too small");
+    record.integers(s.chain);
+  }
+  bool unused = false;
+  record.logical(unused);
+}
+
+}  // namespace axs

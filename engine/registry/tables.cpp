@@ -1,0 +1,325 @@
+// The columns of the auxiliary table file and where each stands in the registry. A table without rows has no
+// headers.
+
+#include "registry/tables.h"
+
+#include <algorithm>
+#include <variant>
+
+#include "registry/kgbas1.h"
+#include "registry/rxinc1.h"
+#include "registry/rxinc5.h"
+#include "support/failure.h"
+#include "support/messages.h"
+
+namespace {
+
+/// A column that is the same for every row of every model: other programs that read such files make use of
+/// it.
+struct Always {
+  std::string_view value;
+};
+
+using Target = std::variant<Store<int>*, Store<char>*, Store<std::string>*, Store<Extents>*, int*, Always>;
+
+struct Column {
+  std::string_view header;
+  int width;  ///< characters of a text; 0 for whole numbers
+  Target target;
+  const int* rows;
+};
+using Columns = std::vector<Column>;
+
+const int one = 1, two = 2, twenty = 20;
+Store<int> programCounts;  ///< 20 counts, of which only that of the updates is used
+int filesAndTerminal = 0;  ///< logical files, and one for data read from the terminal
+int expressionTerms = 0, expressionElements = 0, listedElements = 0, updateItems = 0;
+
+Columns identityColumns(axt::Identity& identity) {
+  return {{"DTXT", 40, &identity.creation, &one},
+          {"TSFN", 256, &identity.sources, &two},
+          {"XXPR", 0, &identity.releases, &two},
+          {"XXCP", 6, &identity.compiler, &one},
+          {"90CD", 1, &identity.libraries, &one}};
+}
+
+Columns countColumns() {
+  return {{"PGCN", 0, &programCounts, &twenty}};
+}
+
+/// Statements, coefficients, sets, subsets, files, reads, writes and updates, in this order.
+Columns modelColumns() {
+  using namespace rxinc1;
+  using namespace rxinc5;
+  using namespace kgbas1;
+  return {{"IGTP", 2, &igtp, &numig},
+          {"IGLN", 0, &iglno, &numig},
+          {"NCSR", 0, &ncsrig, &numig},
+          {"CSRI", 0, &csrig, &dcsrig},
+          {"IGPS", 1, &igpostsim, &numig},
+          {"IGTN", 0, &igtbn, &numig},
+          {"FMHR", 1, Always{"n"}, &numfm},
+          {"INNM", 12, &innam, &numin},
+
+          {"CSNM", 12, &csnam, &numcs},
+          {"CNIN", 0, &csnind, &numcs},
+          {"CSTN", 0, &csstn, &ncsstn},
+          {"CSOW", 1, Always{"n"}, &numcs},
+          {"CSSM", 1, Always{"n"}, &numcs},
+          {"CSTP", 1, &cstp, &numcs},
+          {"CSAS", 1, Always{"a"}, &numcs},
+          {"CSNU", 1, &csnud, &numcs},
+          {"CSMD", 0, &csmpdm, &numcs},
+          {"CSMC", 0, &csmpcd, &numcs},
+          {"CSIU", 1, &csiufm, &numcs},
+          {"CSDI", 0, &csdif, &numcs},
+          {"CSLB", 80, &cslb, &numcs},
+          {"CSRP", 0, Always{"1"}, &numcs},
+          {"TPCR", 0, Always{"0"}, &one},
+          {"NUCS", 0, &nucs, &one},
+          {"CSPI", 1, &cspostsim, &numcs},
+          {"CSMT", 2, &csmptp, &numcs},
+          {"CSRC", 1, &csrange, &numcs},
+
+          {"STNM", 12, &stnm, &numst},
+          {"SZUB", 0, &szub, &numst},
+          {"ELAD", 0, &elad, &numst},
+          {"STLB", 80, &stlb, &numst},
+          {"STEH", 4, &stelhd, &numst},
+          {"STEF", 0, &stelfn, &numst},
+          {"ELST", 1, &stelst, &numst},
+          {"STTP", 1, &sttp, &numst},
+          {"STIS", 0, &stiscn, &numst},
+          {"STIE", 0, &stiecn, &numst},
+          {"STSI", 0, &stisin, &numst},
+          {"STEI", 0, &stiein, &numst},
+          {"STTM", 6, &stistm, &numst},
+          {"STPS", 1, &stpostsim, &numst},
+          {"NTSE", 0, &ntermssetexp, &numst},
+          {"NSSG", 0, &numsetsingleton, &numst},
+
+          {"SSLS", 0, &ssltsn, &numss},
+          {"SSBS", 0, &ssbgsn, &numss},
+          {"SSEF", 0, &ssenfn, &numss},
+          {"SSEH", 4, &ssenhd, &numss},
+          {"SSPS", 1, &sspostsim, &numss},
+
+          {"FLSM", 1, Always{"y"}, &numfl},
+          {"FLTP", 3, &fltyp, &numfl},
+          {"FLST", 1, &flstat, &numfl},
+          {"FLFM", 1, &flfm, &numfl},
+          {"FLLN", 20, &fllnam, &numfl},
+          {"FLAN", 40, &flanam, &numfl},
+          {"FLTO", 3, &fltoo, &numfl},
+          {"FLSP", 1, &flspsp, &numfl},
+          {"FLUS", 1, &fludst, &filesAndTerminal},
+
+          {"RDFN", 0, &rdfln, &numrd},
+          {"RDAG", 0, &rdarg, &numrd},
+          {"RDIN", 1, &rdinit, &numrd},
+          {"RDHD", 4, &rdhd, &numrd},
+          {"RDLN", 70, &rdlnm, &numrd},
+
+          {"WRFN", 0, &wrfln, &numwr},
+          {"WRHD", 4, &wrhd, &numwr},
+          {"WRVL", 1, &wrvltp, &numwr},
+
+          {"UDTP", 1, &udtp, &numud},
+          {"UDLC", 0, &udlscn, &numud},
+          {"UDNC", 0, &udncvi, &numud}};
+}
+
+/// Columns whose length follows from those before.
+Columns listColumns() {
+  using namespace kgbas1;
+  return {{"SXPA", 0, &setexparray, &expressionTerms},
+          {"SSGA", 12, &setsingletonarray, &expressionElements},
+          {"STEL", 12, &rxinc3::stel, &listedElements},
+          {"UDCV", 0, &rxinc1::udcvi, &updateItems}};
+}
+
+Columns systemColumns() {
+  using namespace rxinc1;
+  return {{"VCNM", 15, &vcnam, &numvc},   {"VCST", 1, &vcstat, &numvc}, {"VNIN", 0, &vcnind, &numvc},
+          {"VSTN", 0, &vcstn, &nvcstn},   {"VCPG", 1, &vcpgch, &numvc}, {"VCLB", 80, &vclb, &numvc},
+          {"NCSV", 0, &ncsmvc, &numvc},   {"CSMV", 0, &csmvc, &dcsmvc}, {"VCLV", 0, &vclev, &numvc},
+          {"VCLC", 16, &vclevc, &numvc},  {"VCTP", 1, &vctp, &numvc},   {"CVTP", 1, &cvctp, &numcvc},
+          {"BVTP", 1, &bvctp, &numbvc},
+
+          {"EQNM", 20, &eqnam, &numeq},   {"EQLB", 80, &eqlb, &numeq},  {"EQST", 1, &eqstat, &numeq},
+          {"ENIN", 0, &eqnind, &numeq},   {"ESTN", 0, &eqstn, &neqstn}, {"EQPG", 1, &eqpgch, &numeq},
+          {"ENSB", 0, &eqnsubmat, &numeq}};
+}
+
+/// What one kind of target looks like on the file.
+template <class... Cases>
+struct Either : Cases... {
+  using Cases::operator()...;
+};
+
+void writeColumn(har::Writer& file, const Column& column) {
+  const auto texts = [&](const std::vector<std::string>& values) {
+    file.texts(column.header, "", values, column.width);
+  };
+  const auto numbers = [&](const std::vector<int>& values) { file.integers(column.header, "", values); };
+  const auto rows = static_cast<std::size_t>(*column.rows);
+  std::visit(
+      Either{[&](Store<int>* values) { numbers(values->all()); }, [&](int* value) { numbers({*value}); },
+             [&](Store<std::string>* values) { texts(values->all()); },
+             [&](Store<char>* values) {
+               std::vector<std::string> letters;
+               for (char letter : *values) letters.emplace_back(1, letter);
+               texts(letters);
+             },
+             [&](Store<Extents>* values) {
+               std::vector<int> all;
+               for (int k = 1; k <= 7; ++k) {
+                 for (const Extents& extents : *values) all.push_back(extents(k));
+               }
+               file.integers(column.header, "", all, *column.rows, 7);
+             },
+             [&](Always always) {
+               const std::string value(always.value);
+               if (column.width == 0) return numbers(std::vector<int>(rows, std::stoi(value)));
+               texts(std::vector<std::string>(rows, value));
+             }},
+      column.target);
+}
+
+void checkRows(const Column& column, std::size_t found) {
+  if (found == static_cast<std::size_t>(*column.rows)) return;
+  say("\n %% Header '{}' of the Auxiliary Table file has {} entries\n  but should have {}.", column.header,
+      found, *column.rows);
+  fail("E-Auxiliary files don't agree");
+}
+
+void readColumn(har::Reader& file, const Column& column) {
+  const auto texts = [&] {
+    std::vector<std::string> values = file.texts(column.header);
+    checkRows(column, values.size());
+    return values;
+  };
+  const auto numbers = [&](std::size_t columns = 1) {
+    std::vector<int> values = file.integers(column.header).values;
+    checkRows(column, values.size() / columns);
+    return values;
+  };
+  std::visit(Either{[&](Store<int>* values) { values->all() = numbers(); },
+                    [&](int* value) { *value = numbers().front(); },
+                    [&](Store<std::string>* values) { values->all() = texts(); },
+                    [&](Store<char>* values) {
+                      values->clear();
+                      for (const std::string& text : texts()) values->push_back(text.empty() ? ' ' : text[0]);
+                    },
+                    [&](Store<Extents>* values) {
+                      const std::vector<int> all = numbers(7);
+                      values->assign(*column.rows, {});
+                      auto next = all.begin();
+                      for (int k = 1; k <= 7; ++k) {
+                        for (Extents& extents : *values) extents(k) = *next++;
+                      }
+                    },
+                    [](Always) {}},
+             column.target);
+}
+
+void writeAll(har::Writer& file, const Columns& columns) {
+  for (const Column& column : columns) {
+    if (*column.rows > 0) writeColumn(file, column);
+  }
+}
+
+void readAll(har::Reader& file, const Columns& columns) {
+  for (const Column& column : columns) {
+    if (*column.rows > 0) readColumn(file, column);
+  }
+}
+
+int sum(const Store<int>& counts) {
+  int total = 0;
+  for (int count : counts) total += count;
+  return total;
+}
+
+/// Lengths of the columns that other columns determine.
+void measureLists() {
+  expressionTerms = sum(kgbas1::ntermssetexp);
+  expressionElements = sum(kgbas1::numsetsingleton);
+  updateItems = sum(rxinc1::udncvi);
+  listedElements = 0;
+  for (int s = 1; s <= rxinc5::numst; ++s) {
+    if (rxinc5::stelst(s) == 'f') listedElements += rxinc5::szub(s);
+  }
+}
+
+/// Where each entry's part of a list begins, from the lengths of the parts.
+Store<int> starts(const Store<int>& lengths) {
+  Store<int> result(lengths.size());
+  for (int i = 1, next = 1; i <= lengths.size(); next += lengths(i++)) result(i) = next;
+  return result;
+}
+
+/// The coefficient of each read, which is the first that the statement lists.
+void findReadCoefficients() {
+  using namespace rxinc5;
+  rxinc1::rdcsn.clear();
+  for (int i = 1, first = 1; i <= numig; first += ncsrig(i++)) {
+    if (igtp(i) == "rd") rxinc1::rdcsn.push_back(csrig(first));
+  }
+  // Reads beyond these stand for data that formulas set in the first pass.
+  rxinc1::rdcsn.resize(rxinc1::numrd);
+}
+
+/// What the run works out, as it is before the first pass.
+void clearRunState() {
+  using namespace rxinc5;
+  ssz.assign(numst, -1);
+  ssmpst.assign(numss, 0);
+  rxinc6::ssmp.clear();
+  doig.assign(numig, 'n');
+  rxinc1::cscalc.assign(rxinc1::numcs, 'n');
+  rxinc1::rdtxor.assign(rxinc1::numrd, ' ');
+  afn.assign(numfl, {});
+  for (char& status : stelst) status = status == 'u' ? 'u' : 'k';
+}
+
+}  // namespace
+
+void axt::write(const std::filesystem::path& path, Identity identity) {
+  programCounts.assign(twenty, 0);
+  programCounts(11) = rxinc1::numud;
+  filesAndTerminal = rxinc5::numfl + 1;
+  measureLists();
+  har::Writer file(path);
+  for (const Columns& columns :
+       {identityColumns(identity), countColumns(), modelColumns(), listColumns(), systemColumns()}) {
+    writeAll(file, columns);
+  }
+  file.close();
+}
+
+axt::Identity axt::readIdentity(har::Reader& file) {
+  Identity identity;
+  readAll(file, identityColumns(identity));
+  return identity;
+}
+
+void kgrxt1(har::Reader& file) {
+  Routine here{"KGRXT1"};
+  readAll(file, countColumns());
+  rxinc1::numud = programCounts(11);
+  filesAndTerminal = rxinc5::numfl + 1;
+  readAll(file, modelColumns());
+  measureLists();
+  readAll(file, listColumns());
+  rxinc1::csstnp = starts(rxinc1::csnind);
+  findReadCoefficients();
+  clearRunState();
+}
+
+void kgrxt2(har::Reader& file) {
+  Routine here{"KGRXT2"};
+  readAll(file, systemColumns());
+  rxinc1::vcstnp = starts(rxinc1::vcnind);
+  rxinc1::eqstnp = starts(rxinc1::eqnind);
+}

@@ -1,0 +1,289 @@
+// The registry of a tiny model: what the translator writes, what the program finds, and how sets behave in a
+// run.
+
+#include <gmock/gmock.h>
+#include <gtest/gtest.h>
+#include <unistd.h>
+
+#include <cstring>
+#include <fstream>
+#include <sstream>
+
+#include "registry/auxiliary_files.h"
+#include "registry/rxinc1.h"
+#include "registry/rxinc5.h"
+#include "registry/statement_file.h"
+#include "support/failure.h"
+#include "tables.h"
+
+using namespace language;
+using testing::ElementsAre;
+
+namespace {
+
+// Shorthand for trees.
+Argument at(int index) {
+  Argument argument;
+  argument.index = index;
+  return argument;
+}
+Expression value(Expression::Kind kind, int number, std::vector<Argument> arguments) {
+  Expression e;
+  e.kind = kind;
+  e.number = number;
+  e.arguments = std::move(arguments);
+  return e;
+}
+Expression coefficient(int number, std::vector<Argument> arguments = {}) {
+  return value(Expression::Kind::Coefficient, number, std::move(arguments));
+}
+Expression constant(std::string text) {
+  Expression e;
+  e.text = std::move(text);
+  return e;
+}
+Expression apply(Expression::Kind kind, Expressions operands, int index = 0) {
+  Expression e;
+  e.kind = kind;
+  e.index = index;
+  e.operands = std::move(operands);
+  return e;
+}
+Statement statement(Statement::Kind kind, int item, int number) {
+  Statement s;
+  s.kind = kind;
+  s.item = item;
+  s.number = number;
+  return s;
+}
+
+/// Adds a declaration with the next number.
+template <class Declaration>
+Declaration& declare(std::vector<Declaration>& list, std::string name) {
+  Declaration& added = list.emplace_back();
+  added.number = static_cast<int>(list.size());
+  added.name = std::move(name);
+  return added;
+}
+void listedSet(Model& m, std::string name, std::vector<std::string> elements) {
+  declare(m.sets, std::move(name)).elements = std::move(elements);
+  m.sets.back().size = static_cast<int>(m.sets.back().elements.size());
+}
+
+/// Two goods, industries from a file, MAKE(COM,IND) read and updated, SALES its sum over industries, and one
+/// equation over industries with a coefficient summed over goods and a constant.
+Model tinyModel() {
+  Model m;
+  m.name = "tiny";
+  m.indexNames = {"c", "i"};
+  listedSet(m, "COM", {"food", "tools"});
+  SetDeclaration& industries = declare(m.sets, "IND");
+  industries.source = SetDeclaration::Source::Read;
+  industries.size = 9;
+  industries.file = 1;
+  industries.header = "IND";
+  listedSet(m, "FARM", {"food"});
+  SubsetDeclaration& farm = m.subsets.emplace_back();
+  farm.number = 1, farm.small = 3, farm.big = 1;
+  declare(m.files, "MDATA");
+  CoefficientDeclaration& make = declare(m.coefficients, "MAKE");
+  make.label = "make matrix";
+  make.sets = {1, 2};
+  make.updated = true;
+  declare(m.coefficients, "SALES").sets = {1};
+  CoefficientDeclaration& mapped = declare(m.coefficients, "COM2IND");
+  mapped.type = 'i';
+  mapped.sets = {1};
+  mapped.domain = 1, mapped.codomain = 2;
+  declare(m.variables, "x").sets = {1, 2};
+  declare(m.variables, "v").sets = {2};
+
+  m.formulas.push_back(statement(Statement::Kind::Set, 1, 1));
+  m.formulas.push_back(statement(Statement::Kind::Set, 2, 2));
+  m.formulas.push_back(statement(Statement::Kind::Set, 3, 3));
+  m.formulas.push_back(statement(Statement::Kind::Subset, 4, 1));
+  Statement read = statement(Statement::Kind::Read, 5, 1);
+  read.file = 1;
+  read.header = "MAKE";
+  m.formulas.push_back(read);
+  Statement mapping = statement(Statement::Kind::MappingRead, 6, 3);
+  mapping.file = 1;
+  mapping.header = "CMAP";
+  m.formulas.push_back(mapping);
+  Statement sales = statement(Statement::Kind::Formula, 7, 2);  // SALES(c) = SUM(i,IND, MAKE(c,i)) / 100
+  sales.indices = {{"c", 1}, {"i", 2}};
+  sales.quantifiers = {{1, {}}};
+  sales.target = {at(1)};
+  sales.expression =
+      apply(Expression::Kind::Divide,
+            {apply(Expression::Kind::Sum, {coefficient(1, {at(1), at(2)})}, 2), constant("100")});
+  m.formulas.push_back(sales);
+  m.formulas.push_back(statement(Statement::Kind::Display, 8, 2));
+
+  Equation& e = declare(m.equations, "E_v");
+  e.indices = {{"i", 2}, {"c", 1}};
+  e.rows = {{1, {}}};
+  e.submatrices.resize(2);
+  Submatrix &x = e.submatrices[0], &v = e.submatrices[1];
+  x.record = v.record = true;
+  x.variable = 1;
+  x.arguments = {at(2), at(1)};
+  x.over = {{2, {}}};
+  x.coefficient = coefficient(1, {at(2), at(1)});
+  v.variable = 2;
+  v.arguments = {at(1)};
+  v.coefficient = apply(Expression::Kind::Negate, {constant("1.0")});
+
+  Statement update = statement(Statement::Kind::Update, 10, 1);  // MAKE(c,i) = x(c,i) / 100 * MAKE(c,i)
+  update.indices = {{"c", 1}, {"i", 2}};
+  update.quantifiers = {{2, {}}, {1, {}}};
+  update.target = {at(1), at(2)};
+  update.expression = apply(Expression::Kind::Multiply,
+                            {apply(Expression::Kind::Divide,
+                                   {value(Expression::Kind::Variable, 1, {at(1), at(2)}), constant("100")}),
+                             coefficient(1, {at(1), at(2)})});
+  m.updates.push_back(update);
+  Statement write = statement(Statement::Kind::Write, 10, 1);
+  write.file = 1;
+  write.header = "MAKE";
+  write.updated = true;
+  m.updates.push_back(write);
+  return m;
+}
+
+const translation::Origin origin{"at 10:00:00 on 31-DEC-2026", "tiny.kmd"};
+
+class AuxiliaryFiles : public testing::Test {
+ protected:
+  void SetUp() override {
+    folder = std::filesystem::temp_directory_path() / ("registry" + std::to_string(::getpid()));
+    std::filesystem::create_directories(folder);
+    stem = folder / "tiny";
+  }
+  void TearDown() override { std::filesystem::remove_all(folder); }
+
+  std::filesystem::path folder, stem;
+};
+
+/// Every record from the marker on as text: letters as they are, each whole number (recognised by a zero byte
+/// at its end) in pointed brackets. Written from the layout of the file alone, without the code that reads
+/// it.
+std::vector<std::string> dump(const std::filesystem::path& path, std::string_view marker) {
+  std::ostringstream all;
+  all << std::ifstream(path, std::ios::binary).rdbuf();
+  const std::string bytes = all.str();
+  std::vector<std::string> records;
+  for (std::size_t at = 0; at < bytes.size();) {
+    std::int32_t length = 0;
+    std::memcpy(&length, bytes.data() + at, 4);
+    const std::string record = bytes.substr(at + 4, static_cast<std::size_t>(length));
+    at += static_cast<std::size_t>(length) + 8;
+    if (records.empty() && !record.starts_with(marker)) continue;
+    std::string text = std::to_string(length) + ":";
+    for (std::size_t i = 0; i < record.size(); ++i) {
+      if (record[i] >= ' ') {
+        text += record[i];
+      } else {
+        text += "<" + std::to_string(record[i]) + ">";
+        i += 3;
+      }
+    }
+    records.push_back(text);
+  }
+  return records;
+}
+
+}  // namespace
+
+TEST_F(AuxiliaryFiles, HoldTheseStatementRecords) {
+  translation::writeAuxiliaryFiles(tinyModel(), stem, origin);
+  const std::string blanks(80, ' ');
+  EXPECT_THAT(
+      dump(stem.string() + ".axs", "BCBC"),
+      ElementsAre(
+          "32:BCBC<1><2><3><4><5><7><8>",                                                     //
+          "6:    st", "75:    <1>COM         <2>nff<0>    <0><0><0><0><0>       <0><0><0>n",  //
+          "6:    st", "75:    <2>IND         <9>ner<1>IND <0><0><0><0><0>       <0><0><0>n",  //
+          "6:    st", "75:    <3>FARM        <1>nff<0>    <0><0><0><0><0>       <0><0><0>n",  //
+          "6:    ss", "50:    <1><3><1>e<0>    FARM        COM         n",                    //
+          "10:    rd<5>",
+          "162:    s<1><2><1><2><1><1>hMAKEMAKE<0>r<0>MAKE           <0>yrow,<1>y" +
+              ("make matrix" + blanks).substr(0, 80) + "n<0>n",
+          "88:    <1><18><18>OBFMOALLI1  S1  C2  I1  O:= XRSUI2  S2  C1  I1  I2  XESUO/  R100XEALOEFM",
+          "10:    ds<8>",
+          "158:    s<2><1><1><0><0>h        <0>r<0>SALES          <0>yrow,<0>n" + blanks + "n<0>n",  //
+          "12:BEQS<1><2>",                                                                           //
+          "6:    sf",
+          "130:    +cf<0>" + blanks.substr(40) +
+              "<1><1><2><2><1><0>x              <2><5><1><1><2><2><5><1><1><2>",
+          "6:    sf",
+          "102:    -cn<3>1.0" + blanks.substr(43) + "<1><0><1><2><0>v              <1><1><2><0>",  //
+          "4:BBSL",                                                                                //
+          "12:BUPD<10><10>",
+          testing::StartsWith(
+              "108:    <1><23><23>OBUDOALLI2  S2  OALLI1  S1  C1  I1  I2  O:= V1  I1  I2  O/  R100O*  "),
+          "10:    wr<10>",
+          "162:    s<1><2><1><2><1><1>hMAKEMAKE<0>r<0>MAKE           <1>yrow,<1>y" +
+              ("make matrix" + blanks).substr(0, 80) + "n<0>n",
+          "4:    "));
+}
+
+// A list that misses a coefficient would let the program skip its formula without a word.
+TEST_F(AuxiliaryFiles, GiveTheProgramTheSameRegistry) {
+  translation::writeAuxiliaryFiles(tinyModel(), stem, origin);
+  rxinc1::csnam.clear();
+  rxinc1::numcs = rxinc5::numst = rxinc1::numrd = 0;
+  rxinc5::csrig.clear();
+  EXPECT_EQ(loadAuxiliaryFiles(stem, origin.creation), "<tiny 31-DEC-2026> [tiny.kmd]");
+
+  EXPECT_THAT(rxinc1::csnam.all(), ElementsAre("MAKE", "SALES", "COM2IND"));
+  EXPECT_THAT(rxinc1::csstnp.all(), ElementsAre(1, 3, 4));
+  EXPECT_THAT(rxinc1::csstn.all(), ElementsAre(1, 2, 1, 1));
+  EXPECT_THAT(rxinc1::csnud.all(), ElementsAre('y', 'n', 'n'));  // by the update
+  EXPECT_THAT(rxinc1::rdcsn.all(), ElementsAre(1, 3));
+  EXPECT_THAT(rxinc1::rdhd.all(), ElementsAre("MAKE", "CMAP"));
+  EXPECT_EQ(rxinc1::rdarg(1), (Extents{{1, 2, 0, 0, 0, 0, 0}}));
+
+  EXPECT_THAT(rxinc5::igtp.all(), ElementsAre("st", "st", "st", "ss", "rd", "rd", "fm", "ds", "", "ud"));
+  EXPECT_THAT(rxinc5::ncsrig.all(), ElementsAre(0, 0, 0, 0, 1, 1, 2, 1, 0, 0));
+  EXPECT_THAT(rxinc5::csrig.all(), ElementsAre(1, 3, 2, 1, 2));
+  EXPECT_THAT(rxinc3::stel.all(), ElementsAre("food", "tools", "food"));
+  EXPECT_THAT(rxinc5::elad.all(), ElementsAre(1, 0, 3));
+
+  EXPECT_THAT(rxinc1::ncsmvc.all(),
+              ElementsAre(1, 0));  // the submatrix of x holds MAKE, that of v a constant
+  EXPECT_THAT(rxinc1::csmvc.all(), ElementsAre(1));
+  EXPECT_THAT(rxinc1::udcvi.all(), ElementsAre(1, -1));
+  EXPECT_THAT(rxinc1::eqstn.all(), ElementsAre(2));
+
+  EXPECT_EQ(axs::dataStatement(5).header, "MAKE");
+  EXPECT_EQ(axs::subsetStatement(4).bigName, "COM");
+  EXPECT_EQ(axs::submatrix(2).constant, "1.0");
+  EXPECT_THAT(axs::submatrix(1).furtherSets, ElementsAre(1));
+  EXPECT_EQ(axs::words(axs::Stage::Updates, 10).size(), 23U);
+  ASSERT_EQ(axs::updateWrites().size(), 1U);
+  EXPECT_TRUE(axs::updateWrites()[0].updateMode);
+}
+
+TEST_F(AuxiliaryFiles, MustBelongToTheProgram) {
+  const auto refusal = [this](std::string_view programCreation) -> std::string {
+    try {
+      loadAuxiliaryFiles(stem, programCreation);
+    } catch (const Failure& failure) {
+      return failure.code();
+    }
+    return "";
+  };
+  EXPECT_EQ(refusal(origin.creation), "E-Unable to open Auxiliary Statement file");
+  translation::writeAuxiliaryFiles(tinyModel(), stem, origin);
+  EXPECT_EQ(refusal("at 09:00:00 on 31-DEC-2026"), "E-PG date problem");
+  std::filesystem::copy(stem.string() + ".axt", folder / "first");
+  translation::writeAuxiliaryFiles(tinyModel(), stem, {"at 11:00:00 on 31-DEC-2026", "tiny.kmd"});
+  std::filesystem::rename(folder / "first", stem.string() + ".axt");
+  EXPECT_EQ(refusal(origin.creation), "E-AX date problem");
+
+  std::fstream file(stem.string() + ".axs", std::ios::in | std::ios::out | std::ios::binary);
+  file.seekp(12 + 8).put(61);  // behind the marker, the frame and the tag: the version
+  file.close();
+  EXPECT_EQ(refusal(origin.creation), "E-Incompatible Auxiliary files");
+}

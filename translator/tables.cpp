@@ -1,0 +1,375 @@
+// Fills the registry from the tree of a model, as the program will have it, and writes the auxiliary files
+// from there.
+
+#include "tables.h"
+
+#include <algorithm>
+
+#include "records.h"
+#include "registry/kgbas1.h"
+#include "registry/rxinc1.h"
+#include "registry/rxinc5.h"
+#include "registry/tables.h"
+#include "uses.h"
+
+namespace translation {
+namespace {
+
+using language::Statement;
+using Kind = Statement::Kind;
+using Source = language::SetDeclaration::Source;
+
+char yes(bool holds) {
+  return holds ? 'y' : 'n';
+}
+
+template <class... Stores>
+void size(int count, Stores&... stores) {
+  (stores.assign(count, {}), ...);
+}
+
+/// Adds a list to all lists that stand end to end.
+void append(Store<int>& all, const std::vector<int>& list) {
+  all.all().insert(all.end(), list.begin(), list.end());
+}
+
+void fillSetExpression(const language::SetDeclaration& set) {
+  if (set.source != Source::Expression) return;
+  constexpr std::string_view operations = "()ui+-\\";
+  const int code = -1 - static_cast<int>(operations.find(set.operation));
+  kgbas1::ntermssetexp(set.number) = 3;
+  append(kgbas1::setexparray, {set.setA, code, set.setB});
+}
+
+void fillSets(const language::Model& model) {
+  using namespace rxinc5;
+  numst = static_cast<int>(model.sets.size());
+  size(numst, stnm, stlb, szub, elad, stelst, sttp, stpostsim, stelhd, stelfn, stistm, stiscn, stiecn, stisin,
+       stiein);
+  size(numst, kgbas1::ntermssetexp, kgbas1::numsetsingleton);
+  kgbas1::setexparray.clear();
+  kgbas1::setsingletonarray.clear();
+  rxinc3::stel.clear();
+  for (const language::SetDeclaration& set : model.sets) {
+    const int s = set.number;
+    stnm(s) = set.name;
+    stlb(s) = set.label;
+    sttp(s) = 'n';
+    stpostsim(s) = yes(set.postSimulation);
+    stelst(s) = namesFrom(set.source);
+    szub(s) = set.size;
+    stelhd(s) = set.header;
+    stelfn(s) = set.file;
+    if (set.source == Source::Listed) {
+      szub(s) = static_cast<int>(set.elements.size());
+      elad(s) = rxinc3::stel.size() + 1;
+      for (const std::string& element : set.elements) rxinc3::stel.push_back(element);
+    }
+    fillSetExpression(set);
+  }
+}
+
+void fillSubsetsAndFiles(const language::Model& model) {
+  using namespace rxinc5;
+  numss = static_cast<int>(model.subsets.size());
+  size(numss, ssltsn, ssbgsn, ssenfn, ssenhd, sspostsim);
+  for (const language::SubsetDeclaration& subset : model.subsets) {
+    ssltsn(subset.number) = subset.small;
+    ssbgsn(subset.number) = subset.big;
+    sspostsim(subset.number) = yes(subset.postSimulation);
+  }
+  numfl = static_cast<int>(model.files.size());
+  size(numfl, fllnam, fltyp, flstat, flanam, flfm, fltoo, flspsp);
+  fludst.assign(numfl + 1, 'n');
+  for (const language::FileDeclaration& file : model.files) {
+    fllnam(file.number) = file.name;
+    fltyp(file.number) = file.kind;
+    flstat(file.number) = 'u';
+    flfm(file.number) = file.form;
+    fltoo(file.number) = "row";
+    flspsp(file.number) = ',';
+  }
+}
+
+void fillCoefficients(const language::Model& model) {
+  using namespace rxinc1;
+  numcs = static_cast<int>(model.coefficients.size());
+  size(numcs, csnam, cslb, csnind, cstp, csiufm, csnud, csrange, cspostsim, csdif, csmpdm, csmpcd, csmptp);
+  csstn.clear();
+  for (const language::CoefficientDeclaration& coefficient : model.coefficients) {
+    const int c = coefficient.number;
+    csnam(c) = coefficient.name;
+    cslb(c) = coefficient.label;
+    csnind(c) = static_cast<int>(coefficient.sets.size());
+    append(csstn, coefficient.sets);
+    cstp(c) = coefficient.type;
+    csiufm(c) = yes(coefficient.updated);
+    csrange(c) = yes(coefficient.hasRange);
+    cspostsim(c) = yes(coefficient.postSimulation);
+    csdif(c) = coefficient.levelsOf;
+    csmpdm(c) = coefficient.domain;
+    csmpcd(c) = coefficient.codomain;
+    csmptp(c) = coefficient.domain != 0 ? "mp" : "";
+  }
+  nucs = static_cast<int>(
+      std::ranges::count(model.coefficients, false, &language::CoefficientDeclaration::condensation));
+  ncsstn = csstn.size();
+
+  Uses afterSolution;
+  for (const std::vector<Statement>* stage : {&model.backsolves, &model.updates}) {
+    for (const Statement& statement : *stage) {
+      afterSolution.add(statement);
+      if (statement.kind != Kind::Backsolve) afterSolution.coefficients.push_back(statement.number);
+    }
+  }
+  csnud.assign(numcs, 'n');
+  for (int c : afterSolution.coefficients) csnud(c) = 'y';
+}
+
+void fillVariables(const language::Model& model) {
+  using namespace rxinc1;
+  numvc = static_cast<int>(model.variables.size());
+  size(numvc, vcnam, vclb, vcnind, vcstat, vcpgch, vctp, vclev, vclevc, ncsmvc);
+  size(0, vcstn, csmvc, cvctp, bvctp);
+  std::vector<Uses> submatrices(model.variables.size() + 1);
+  for (const language::Equation& equation : model.equations) {
+    for (const language::Submatrix& submatrix : equation.submatrices) {
+      Uses& uses = submatrices[static_cast<std::size_t>(submatrix.variable)];
+      uses.add(equation.rows);
+      uses.add(submatrix.over);
+      uses.add(submatrix.arguments);
+      uses.add(submatrix.coefficient);
+    }
+  }
+  for (const language::VariableDeclaration& variable : model.variables) {
+    const int v = variable.number;
+    vcnam(v) = variable.name;
+    vclb(v) = variable.label;
+    vcnind(v) = static_cast<int>(variable.sets.size());
+    append(vcstn, variable.sets);
+    vcstat(v) = variable.status;
+    vcpgch(v) = yes(variable.status == 'c' || variable.status == 'b');
+    vctp(v) = variable.kind;
+    vclev(v) = variable.levels;
+    const std::vector<int>& coefficients = submatrices[static_cast<std::size_t>(v)].coefficients;
+    ncsmvc(v) = static_cast<int>(coefficients.size());
+    append(csmvc, coefficients);
+    if (variable.status == 'c') cvctp.push_back(variable.kind);
+    if (vcpgch(v) == 'y') bvctp.push_back(variable.kind);
+  }
+  nvcstn = vcstn.size();
+  dcsmvc = csmvc.size();
+  numcvc = cvctp.size();
+  numbvc = bvctp.size();
+}
+
+/// The argument sets of a statement's loops: the last loop runs fastest, and so does the first argument.
+std::vector<int> argumentSets(const std::vector<language::Index>& indices,
+                              const std::vector<language::Quantifier>& loops) {
+  std::vector<int> sets;
+  for (const language::Quantifier& loop : loops) {
+    sets.insert(sets.begin(), indices.at(static_cast<std::size_t>(loop.index - 1)).set);
+  }
+  return sets;
+}
+
+void fillEquations(const language::Model& model) {
+  using namespace rxinc1;
+  numeq = 0;
+  for (const language::Equation& equation : model.equations) numeq = std::max(numeq, equation.number);
+  for (const Statement& backsolve : model.backsolves) numeq = std::max(numeq, backsolve.equation);
+  size(numeq, eqnam, eqlb, eqnind, eqnsubmat);
+  eqstat.assign(numeq, 'e');
+  std::vector<std::vector<int>> sets(static_cast<std::size_t>(numeq) + 1);
+  for (const Statement& backsolve : model.backsolves) {
+    if (backsolve.equation == 0) continue;
+    eqnam(backsolve.equation) = "E_" + vcnam(backsolve.number);
+    eqstat(backsolve.equation) = 'b';
+    sets[static_cast<std::size_t>(backsolve.equation)] =
+        model.variables.at(static_cast<std::size_t>(backsolve.number - 1)).sets;
+  }
+  for (const language::Equation& equation : model.equations) {
+    const int e = equation.number;
+    eqnam(e) = equation.name;
+    eqlb(e) = equation.label;
+    eqstat(e) = equation.status;
+    eqnsubmat(e) = static_cast<int>(equation.submatrices.size());
+    sets[static_cast<std::size_t>(e)] = argumentSets(equation.indices, equation.rows);
+  }
+  eqstn.clear();
+  eqpgch.clear();
+  for (int e = 1; e <= numeq; ++e) {
+    eqnind(e) = static_cast<int>(sets[static_cast<std::size_t>(e)].size());
+    append(eqstn, sets[static_cast<std::size_t>(e)]);
+    eqpgch.push_back(yes(eqstat(e) != 'e'));
+  }
+  neqstn = eqstn.size();
+  numceq = static_cast<int>(std::ranges::count(eqstat, 'c'));
+  pgdsim = numceq > 0;
+}
+
+/// The letters by which the statement list tells the kinds apart.
+std::string_view kindLetters(Kind kind) {
+  switch (kind) {
+    case Kind::Set:
+      return "st";
+    case Kind::Subset:
+      return "ss";
+    case Kind::Read:
+    case Kind::MappingRead:
+      return "rd";
+    case Kind::Write:
+      return "wr";
+    case Kind::Display:
+      return "ds";
+    case Kind::ZeroDivide:
+      return "zd";
+    case Kind::Formula:
+    case Kind::Assertion:
+    case Kind::SetFormula:
+      return "fm";
+    case Kind::Update:
+      return "ud";
+    default:
+      return "";
+  }
+}
+
+/// What a statement makes and uses, as the choice of the statements of a pass wants it.
+std::vector<int> usedBy(const language::Model& model, const Statement& statement) {
+  switch (statement.kind) {
+    case Kind::Read:
+    case Kind::MappingRead:
+    case Kind::Write:
+    case Kind::Display:
+      return {quantityNumber(statement)};
+    case Kind::Set: {
+      const int ranking = model.sets.at(static_cast<std::size_t>(statement.number - 1)).rankedBy;
+      return ranking > 0 ? std::vector<int>{ranking} : std::vector<int>{};
+    }
+    case Kind::Formula:
+    case Kind::Assertion:
+    case Kind::SetFormula: {
+      Uses uses;
+      uses.add(statement);
+      std::vector<int> list{statement.kind == Kind::Formula      ? statement.number
+                            : statement.kind == Kind::SetFormula ? -1
+                                                                 : -100};
+      list.insert(list.end(), uses.coefficients.begin(), uses.coefficients.end());
+      for (int variable : uses.variables) list.push_back(-variable);
+      return list;
+    }
+    default:
+      return {};
+  }
+}
+
+void fillStatements(const language::Model& model) {
+  using namespace rxinc5;
+  std::vector<const Statement*> byItem;
+  const auto note = [&byItem](const std::vector<Statement>& stage) {
+    for (const Statement& statement : stage) {
+      const auto item = static_cast<std::size_t>(statement.item);
+      if (item >= byItem.size()) byItem.resize(item + 1);
+      // The write of an updated coefficient goes by the number of its update.
+      if (!byItem[item] || byItem[item]->kind == Kind::Write) byItem[item] = &statement;
+    }
+  };
+  note(model.formulas);
+  note(model.backsolves);
+  note(model.updates);
+  numig = std::max(0, static_cast<int>(byItem.size()) - 1);
+  size(numig, igtp, iglno, igtbn, ncsrig);
+  igpostsim.assign(numig, 'n');
+  csrig.clear();
+  std::vector<int> numbers(256 * 256);
+  for (int item = 1; item <= numig; ++item) {
+    const Statement* statement = byItem[static_cast<std::size_t>(item)];
+    if (!statement) continue;
+    const std::string_view letters = kindLetters(statement->kind);
+    igtp(item) = letters;
+    igpostsim(item) = yes(statement->postSimulation);
+    iglno(item) = statement->line;
+    if (!letters.empty()) igtbn(item) = ++numbers[static_cast<std::size_t>(letters[0] * 256 + letters[1])];
+    const std::vector<int> used = usedBy(model, *statement);
+    ncsrig(item) = static_cast<int>(used.size());
+    append(csrig, used);
+  }
+  dcsrig = csrig.size();
+  const auto count = [](std::string_view letters) {
+    return static_cast<int>(std::ranges::count(igtp, letters));
+  };
+  numfm = count("fm");
+  numds = count("ds");
+  numas = static_cast<int>(std::ranges::count(model.formulas, Kind::Assertion, &Statement::kind));
+  numin = static_cast<int>(model.indexNames.size());
+  innam.all() = model.indexNames;
+}
+
+void fillReadsAndWrites(const language::Model& model) {
+  using namespace rxinc1;
+  using namespace rxinc5;
+  size(0, rdfln, rdarg, rdinit, rdhd, rdlnm, wrfln, wrhd, wrvltp);
+  std::vector<const Statement*> inOrder;
+  for (const Statement& statement : model.formulas) inOrder.push_back(&statement);
+  std::ranges::stable_sort(inOrder, {}, &Statement::item);
+  for (const Statement* statement : inOrder) {
+    if (statement->kind == Kind::Read || statement->kind == Kind::MappingRead) {
+      const auto& coefficient = model.coefficients.at(static_cast<std::size_t>(statement->number - 1));
+      Extents arguments{{0, 0, 0, 0, 0, 0, 0}};
+      std::ranges::copy(coefficient.sets, arguments.value.begin());
+      rdfln.push_back(statement->file);
+      rdarg.push_back(arguments);
+      rdinit.push_back('y');
+      rdhd.push_back(statement->header);
+      rdlnm.push_back(coefficient.label);
+      if (coefficient.updated && statement->file > 0) fludst(statement->file) = 'y';
+    } else if (statement->kind == Kind::Write) {
+      wrfln.push_back(statement->file);
+      wrhd.push_back(statement->header);
+      wrvltp.push_back(statement->ofVariable || statement->ofSet ? 'v' : 'c');
+    }
+  }
+  numrd = rdfln.size();
+  numwr = wrfln.size();
+}
+
+void fillUpdates(const language::Model& model) {
+  using namespace rxinc1;
+  size(0, udtp, udlscn, udncvi, udcvi);
+  for (const Statement& update : model.updates) {
+    if (update.kind != Kind::Update) continue;
+    Uses uses;
+    uses.add(update);
+    for (int& variable : uses.variables) variable = -variable;
+    udtp.push_back(update.updateKind);
+    udlscn.push_back(update.number);
+    udncvi.push_back(static_cast<int>(uses.coefficients.size() + uses.variables.size()));
+    append(udcvi, uses.coefficients);
+    append(udcvi, uses.variables);
+  }
+  numud = udtp.size();
+}
+
+}  // namespace
+
+void writeAuxiliaryFiles(const language::Model& model, const std::filesystem::path& stem,
+                         const Origin& origin) {
+  fillSets(model);
+  fillSubsetsAndFiles(model);
+  fillCoefficients(model);
+  fillVariables(model);
+  fillEquations(model);
+  fillStatements(model);
+  fillReadsAndWrites(model);
+  fillUpdates(model);
+  axs::Contents contents = statementRecords(model);
+  contents.creation = origin.creation;
+  axs::write(stem.string() + ".axs", contents);
+  axt::Identity identity;
+  identity.creation(1) = origin.creation;
+  identity.sources(1) = origin.description;
+  axt::write(stem.string() + ".axt", identity);
+}
+
+}  // namespace translation

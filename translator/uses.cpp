@@ -1,0 +1,42 @@
+// Walks the trees of statements and collects what they use.
+
+#include "uses.h"
+
+#include <algorithm>
+
+namespace translation {
+namespace {
+
+void addOnce(std::vector<int>& list, int number) {
+  if (std::ranges::find(list, number) == list.end()) list.push_back(number);
+}
+
+}  // namespace
+
+void Uses::add(const language::Expression& expression) {
+  using Kind = language::Expression::Kind;
+  if (expression.kind == Kind::Coefficient) addOnce(coefficients, expression.number);
+  if (expression.kind == Kind::Variable) addOnce(variables, expression.number);
+  add(expression.arguments);
+  for (const language::Expression& operand : expression.operands) add(operand);
+}
+
+void Uses::add(const std::vector<language::Argument>& arguments) {
+  for (const language::Argument& argument : arguments) {
+    if (argument.mapping != 0) addOnce(coefficients, argument.mapping);
+  }
+}
+
+void Uses::add(const std::vector<language::Quantifier>& quantifiers) {
+  for (const language::Quantifier& quantifier : quantifiers) {
+    for (const language::Expression& condition : quantifier.condition) add(condition);
+  }
+}
+
+void Uses::add(const language::Statement& statement) {
+  add(statement.quantifiers);
+  add(statement.target);
+  add(statement.expression);
+}
+
+}  // namespace translation

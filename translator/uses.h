@@ -1,0 +1,23 @@
+#pragma once
+// What a piece of the model makes use of. The program runs a formula only when something needs its
+// coefficient, so a coefficient missing here means stale values without any message.
+
+#include <vector>
+
+#include "parser/model_tree.h"
+
+namespace translation {
+
+/// Coefficients and variables, each once, in the order in which they are met. Set mappings are coefficients
+/// too.
+struct Uses {
+  std::vector<int> coefficients, variables;
+
+  void add(const language::Expression& expression);
+  void add(const std::vector<language::Argument>& arguments);
+  void add(const std::vector<language::Quantifier>& quantifiers);
+  /// Everything that a generated statement uses beside the value that it makes.
+  void add(const language::Statement& statement);
+};
+
+}  // namespace translation

@@ -1,0 +1,221 @@
+// Spells a statement from its tree, from left to right. Coefficients, variables, sets and indices go by their
+// numbers. Operators stand where they were written; loops, sums and conditions have a word that opens and one
+// that closes them.
+
+#include "words.h"
+
+#include <algorithm>
+#include <array>
+
+#include "support/failure.h"
+#include "support/names.h"
+
+namespace translation {
+namespace {
+
+using language::Argument;
+using language::Expression;
+using Kind = Expression::Kind;
+
+struct Operator {
+  Kind kind;
+  std::string_view word;
+};
+constexpr std::array<Operator, 12> infix{{{Kind::Add, "R+"},
+                                          {Kind::Subtract, "R-"},
+                                          {Kind::Multiply, "*"},
+                                          {Kind::Divide, "/"},
+                                          {Kind::Less, "LT"},
+                                          {Kind::Greater, "GT"},
+                                          {Kind::LessOrEqual, "LE"},
+                                          {Kind::GreaterOrEqual, "GE"},
+                                          {Kind::Equal, "EQ"},
+                                          {Kind::NotEqual, "NE"},
+                                          {Kind::And, "AND"},
+                                          {Kind::Or, "OR"}}};
+
+class Speller {
+ public:
+  Speller(const language::Model& model, const std::vector<language::Index>& indices)
+      : model_(model), indices_(indices) {}
+
+  void operation(std::string_view name) { item(name.size() > 3 ? 'X' : 'O', name.substr(0, 3)); }
+
+  /// A number after its letter; what doesn't fit in one item goes on in the next.
+  void number(char letter, int value) {
+    const std::string digits = std::to_string(value);
+    if (digits.size() <= 3) return item(letter, digits);
+    item(letter, digits.substr(0, 2));
+    words_.back().push_back('*');
+    words_.push_back(digits.substr(2));
+  }
+
+  void text(char letter, std::string_view value) {
+    item(letter, value.substr(0, 3));
+    for (std::size_t at = 3; at < value.size(); at += 3) item('*', value.substr(at, 3));
+  }
+
+  void loops(const std::vector<language::Quantifier>& quantifiers, bool withConditions) {
+    for (const language::Quantifier& quantifier : quantifiers) {
+      operation("ALL");
+      boundIndex(quantifier.index);
+      if (withConditions && !quantifier.condition.empty()) condition(quantifier.condition.front());
+    }
+  }
+
+  /// Arguments that run over these sets.
+  void arguments(const std::vector<Argument>& list, const std::vector<int>& sets) {
+    for (std::size_t k = 0; k < list.size(); ++k) {
+      const Argument& argument = list[k];
+      if (argument.mapping != 0) number('m', argument.mapping);
+      if (argument.kind == Argument::Kind::Index) {
+        index(argument.index);
+      } else if (argument.kind == Argument::Kind::First) {
+        onlyElement(argument);
+      } else {
+        number('E', argument.element);
+        number('S', sets.at(k));
+      }
+    }
+  }
+  void quantity(char letter, int which, const std::vector<Argument>& list) {
+    number(letter, which);
+    const auto place = static_cast<std::size_t>(which - 1);
+    arguments(list, letter == 'C' ? model_.coefficients.at(place).sets : model_.variables.at(place).sets);
+  }
+
+  void expression(const Expression& e);
+  axs::Words take() { return std::move(words_); }
+
+ private:
+  void item(char letter, std::string_view rest) { words_.emplace_back(1, letter).append(rest); }
+
+  /// Indices go by their place among all index names of the model.
+  void index(int place) {
+    const std::string& name = indices_.at(static_cast<std::size_t>(place - 1)).name;
+    const auto found =
+        std::ranges::find_if(model_.indexNames, [&](const std::string& n) { return sameName(n, name); });
+    require(found != model_.indexNames.end(), "E-Index without a number");
+    number('I', static_cast<int>(found - model_.indexNames.begin()) + 1);
+  }
+  void boundIndex(int place) {
+    index(place);
+    number('S', indices_.at(static_cast<std::size_t>(place - 1)).set);
+  }
+  void onlyElement(const Argument& argument) {
+    number('E', 1);
+    number('S', model_.subsets.at(static_cast<std::size_t>(argument.subsets.front() - 1)).small);
+  }
+  void condition(const Expression& test) {
+    operation("BCOND");
+    expression(test);
+    operation("ECOND");
+  }
+  void call(std::string_view function, const Expression& argument) {
+    text('f', function);
+    operation("(");
+    operation("BFARG");
+    expression(argument);
+    operation("EFARG");
+    operation(")");
+  }
+
+  const language::Model& model_;
+  const std::vector<language::Index>& indices_;
+  axs::Words words_;
+};
+
+void Speller::expression(const Expression& e) {
+  const auto operand = [&e](std::size_t k) -> const Expression& { return e.operands.at(k); };
+  switch (e.kind) {
+    case Kind::Number:
+      return text('R', e.text);
+    case Kind::Coefficient:
+    case Kind::Variable:
+      return quantity(e.kind == Kind::Coefficient ? 'C' : 'V', e.number, e.arguments);
+    case Kind::Element:
+      if (e.arguments.at(0).kind == Argument::Kind::First) return onlyElement(e.arguments[0]);
+      return text('R', std::to_string(e.arguments[0].element));
+    case Kind::Position:
+      text('p', "");
+      return boundIndex(e.index);
+    case Kind::Bracket:
+      operation("(");
+      expression(operand(0));
+      return operation(")");
+    case Kind::Negate:
+    case Kind::Not:
+      operation(e.kind == Kind::Not ? "NOT" : "RN");
+      return expression(operand(0));
+    case Kind::Sum:
+      operation("RSUM");
+      boundIndex(e.index);
+      if (e.operands.size() > 1) condition(operand(1));
+      expression(operand(0));
+      return operation("ESUM");
+    case Kind::If:
+      operation("BCE");
+      condition(operand(0));
+      expression(operand(1));
+      return operation("ECE");
+    case Kind::Abs:
+      return call("ABS", operand(0));
+    case Kind::Id01:
+      return call("ID01", operand(0));
+    case Kind::Square:
+      operation("(");
+      expression(operand(0));
+      operation(")");
+      operation("^");
+      return text('R', "2");
+    default:
+      break;
+  }
+  const auto sign = std::ranges::find(infix, e.kind, &Operator::kind);
+  require(sign != infix.end(), "E-Unknown kind of expression");
+  expression(operand(0));
+  operation(sign->word);
+  expression(operand(1));
+}
+
+}  // namespace
+
+axs::Words wordsOf(const language::Model& model, const language::Statement& s) {
+  using Statement = language::Statement;
+  const char* brackets[] = {"BFM", "EFM"};
+  if (s.kind == Statement::Kind::Update) brackets[0] = "BUD", brackets[1] = "EUD";
+  if (s.kind == Statement::Kind::Backsolve) brackets[0] = "BEQ", brackets[1] = "EEQ";
+  Speller speller(model, s.indices);
+  speller.operation(brackets[0]);
+  speller.loops(s.quantifiers, s.kind != Statement::Kind::Backsolve);
+  if (s.kind == Statement::Kind::Assertion || s.kind == Statement::Kind::SetFormula) {
+    // They make no coefficient: minus the number of loops stands for what they find at each element.
+    speller.number('C', -static_cast<int>(s.quantifiers.size()));
+    std::vector<Argument> all;
+    for (const language::Quantifier& quantifier : s.quantifiers) {
+      all.emplace_back().index = quantifier.index;
+    }
+    speller.arguments(all, {});
+  } else {
+    speller.quantity(s.kind == Statement::Kind::Backsolve ? 'V' : 'C', s.number, s.target);
+  }
+  speller.operation(":=");
+  speller.expression(s.expression);
+  for (std::size_t i = 0; i < s.quantifiers.size(); ++i) speller.operation("EALL");
+  speller.operation(brackets[1]);
+  return speller.take();
+}
+
+axs::Words wordsOf(const language::Model& model, const language::Equation& equation,
+                   const language::Submatrix& submatrix) {
+  Speller speller(model, equation.indices);
+  speller.operation("BEQ");
+  speller.loops(equation.rows, false);
+  speller.loops(submatrix.over, false);
+  speller.expression(submatrix.coefficient);
+  for (std::size_t i = 0; i < equation.rows.size() + submatrix.over.size(); ++i) speller.operation("EALL");
+  speller.operation("EEQ");
+  return speller.take();
+}
+
+}  // namespace translation
