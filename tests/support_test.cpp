@@ -9,6 +9,7 @@
 #include <sstream>
 
 #include "support/arithmetic.h"
+#include "support/ask_file.h"
 #include "support/assertions.h"
 #include "support/clock.h"
 #include "support/failure.h"
@@ -261,6 +262,49 @@ TEST_F(Support, TextFilesAreReadAndContinued) {
       shown, HasSubstr("UNABLE TO OPEN EXISTING FILE 'missing'.\n   It seems that the file does not exist."));
 }
 
+TEST_F(Support, DevicesAreWrittenAndLeftAlone) {
+  fs::create_symlink("/dev/full", "full");
+  std::string code;
+  shownBy([&] {
+    code = failureOf([] {
+      TextFile file;
+      file.open("full", TextFile::Mode::Create);
+      file.writeLine("more than there is room for");
+      file.close();
+    });
+    ovtlog();
+    EXPECT_TRUE(ovplog("/dev/null", false));
+  });
+  EXPECT_EQ(code, "E-WRITE ERROR");
+  EXPECT_TRUE(fs::is_character_file("/dev/full"));
+  EXPECT_TRUE(fs::is_character_file("/dev/null"));
+  EXPECT_FALSE(fs::exists("ovxx1.log"));
+}
+
+TEST_F(Support, UserNamesAFileThatCanBeOpened) {
+  std::vector<std::string> answers = {"good", "", "bad"};  // the last one comes first
+  std::vector<std::string> tried;
+  const auto open = [&](const std::string& name) {
+    tried.push_back(name);
+    return name == "good.sl4";
+  };
+  const auto answer = [&] {
+    const std::string next = answers.back();
+    answers.pop_back();
+    return next;
+  };
+  shownBy([&] {
+    EXPECT_EQ(opsfl({.suffix = ".sl4"}, open, answer), "good.sl4");
+    EXPECT_EQ(opsfl({.name = "given.SL4", .suffix = ".sl4"}, open, answer), std::nullopt);
+    EXPECT_EQ(failureOf([&] { opsfl({.name = "given", .essential = true}, open, answer); }),
+              "E-Unable to open an essential file");
+    settings.askAgain = false;
+    EXPECT_EQ(failureOf([&] { opsfl({.name = "given"}, open, answer); }),
+              "E-Unexpected input in non-recovery mode");
+  });
+  EXPECT_THAT(tried, ElementsAre("bad.sl4", "good.sl4", "given.SL4", "given", "given"));
+}
+
 TEST_F(Support, FileNames) {
   EXPECT_EQ(ovsuf("sln"), ".sl4");
   EXPECT_EQ(ovchsf("my.run.SL4", ".sl4", ovsuf("swk")), "my.run.swk");
@@ -422,11 +466,11 @@ TEST_F(Support, NamesAndWords) {
 
   std::string_view line = "file a=\"my data\" ; rest";
   std::vector<std::string_view> words;
-  for (std::string_view word; !(word = takeWord(line, "=;", true)).empty();) words.push_back(word);
+  for (std::string_view word; !(word = nextWord(line, "=;", true)).empty();) words.push_back(word);
   EXPECT_THAT(words, ElementsAre("file", "a", "=", "\"my data\"", ";", "rest"));
   line = "a \"b";
-  takeWord(line, {}, true);
-  EXPECT_THAT(shownBy([&] { EXPECT_EQ(takeWord(line, {}, true), ""); }), HasSubstr("No matching quote"));
+  nextWord(line, {}, true);
+  EXPECT_THAT(shownBy([&] { EXPECT_EQ(nextWord(line, {}, true), ""); }), HasSubstr("No matching quote"));
   EXPECT_EQ(withoutQuotes("\"my data\"  "), "my data");
   EXPECT_EQ(withoutQuotes("\"\""), "\"\"");
 }

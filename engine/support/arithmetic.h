@@ -50,8 +50,8 @@ struct FirstFault {
 inline std::string currentaction;   ///< what it does, for example: formula for coefficient "V1PUR"
 inline std::string currentaction2;  ///< where it stands, for example: at line 220 in the KMD file
 inline int currentigno = 0;         ///< its number among the statements
-inline std::string_view
-    currentigtp;                 ///< fm formula, ud update, sm submatrix, bs backsolve, as assertion, st set
+/// Its kind: fm formula, ud update, sm submatrix, bs backsolve, as assertion, st set.
+inline std::string_view currentigtp;
 inline int currentline = 0;      ///< its line in the KMD file
 inline std::string currentfile;  ///< the name of that file
 inline FirstFault first;

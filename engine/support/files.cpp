@@ -26,7 +26,11 @@ int create(const fs::path& name) {
   return 0;
 }
 
-std::map<fs::path, fs::path> beingWritten;  // full final name to working name
+/// Working names of the files being written, by their real names. Never destroyed: files may be closed later.
+std::map<fs::path, fs::path>& beingWritten() {
+  static auto& names = *new std::map<fs::path, fs::path>;
+  return names;
+}
 
 fs::path doubleHeadersFirst;  // first file with double headers
 bool doubleHeaders = false;
@@ -68,18 +72,21 @@ fs::path ovtmpn(std::string_view suffix) {
   return {};
 }
 
-NewFile::NewFile(const fs::path& name) : name_(name) {
-  int error = EEXIST;
+NewFile::NewFile(const fs::path& name) : name_(fs::is_symlink(name) ? fs::weakly_canonical(name) : name) {
+  if (fs::exists(name_) && !fs::is_regular_file(name_) && !fs::is_directory(name_)) {
+    workingName_ = name_;  // a device takes what is written as it comes
+    return;
+  }
+  int error = fs::is_directory(name_) ? EISDIR : EEXIST;
   for (int i = 1; i <= 99 && error == EEXIST; ++i) {
-    workingName_ = filled("{}.new{}", name.string(), i == 1 ? "" : std::to_string(i));
-    error = fs::is_directory(name) ? EISDIR : create(workingName_);
+    workingName_ = filled("{}.new{}", name_.string(), i == 1 ? "" : std::to_string(i));
+    error = create(workingName_);
   }
   if (error != 0) {
     tellNotOpened(name, true, error);
-    workingName_.clear();
     fail("E-Unable to create a new file");
   }
-  beingWritten[fs::absolute(name).lexically_normal()] = workingName_;
+  beingWritten()[fs::weakly_canonical(name_)] = workingName_;
 }
 
 void NewFile::swap(NewFile& other) noexcept {
@@ -88,7 +95,7 @@ void NewFile::swap(NewFile& other) noexcept {
 }
 
 void NewFile::keep() {
-  if (workingName_.empty()) return;
+  if (workingName_.empty() || workingName_ == name_) return;
   const bool replaces = fs::exists(name_);
   std::error_code error;
   fs::rename(workingName_, name_, error);
@@ -96,7 +103,7 @@ void NewFile::keep() {
     tellNotOpened(name_, true, error.value());
     fail("E-Unable to create a new file");
   }
-  beingWritten.erase(fs::absolute(name_).lexically_normal());
+  beingWritten().erase(fs::weakly_canonical(name_));
   workingName_.clear();
   if (replaces) say("\n  (Existing file \b'{}'\b has been deleted.)", name_.string());
 }
@@ -104,21 +111,21 @@ void NewFile::keep() {
 void NewFile::keepIncomplete() {
   if (workingName_.empty()) return;
   say("\n %%Information. Retained (possibly incomplete) file \b'{}'.", workingName_.string());
-  beingWritten.erase(fs::absolute(name_).lexically_normal());
+  beingWritten().erase(fs::weakly_canonical(name_));
   workingName_.clear();
 }
 
 void NewFile::discard() noexcept {
-  if (workingName_.empty()) return;
+  if (workingName_.empty() || workingName_ == name_) return;
   std::error_code ignored;
   fs::remove(workingName_, ignored);
-  beingWritten.erase(fs::absolute(name_, ignored).lexically_normal());
+  beingWritten().erase(fs::weakly_canonical(name_, ignored));
   workingName_.clear();
 }
 
 fs::path placeOf(const fs::path& name) {
-  const auto found = beingWritten.find(fs::absolute(name).lexically_normal());
-  return found == beingWritten.end() ? name : found->second;
+  const auto found = beingWritten().find(fs::weakly_canonical(name));
+  return found == beingWritten().end() ? name : found->second;
 }
 
 void tellOpened(std::string_view what, const fs::path& name) {

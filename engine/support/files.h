@@ -52,9 +52,10 @@ class NewFile {
 
   const std::filesystem::path& name() const { return name_; }
   const std::filesystem::path& workingName() const { return workingName_; }
-  void keep();  ///< the file is whole: it takes its name, and the place of an earlier file
-  void
-  keepIncomplete();  ///< it isn't, but may be useful: it stays under its working name, and the user is told
+  /// The file is whole: it takes its name, and the place of an earlier file.
+  void keep();
+  /// It isn't, but may be useful: it stays under its working name, and the user is told.
+  void keepIncomplete();
   void discard() noexcept;
 
  private:

@@ -4,6 +4,7 @@
 
 #include <cerrno>
 #include <cstdio>
+#include <fstream>
 #include <memory>
 
 #include "support/clock.h"
@@ -21,47 +22,45 @@ namespace {
 struct Closer {
   void operator()(std::FILE* file) const { std::fclose(file); }
 };
-std::unique_ptr<std::FILE, Closer> logFile;
+using Stream = std::unique_ptr<std::FILE, Closer>;
+
+Stream logFile;
 fs::path name;
 bool temporary = false;  // the LOG file still has its temporary name
-bool onlyToLog = false;  // the terminal shows no more than the end of the run
+bool endOnly = false;    // the terminal shows no more than the end of the run
 bool silent = false;     // nor that
 
-void openLog(const fs::path& path, const char* mode) {
-  logFile.reset(std::fopen(path.c_str(), mode));
-  if (!logFile) return;
-  std::setvbuf(logFile.get(), nullptr, _IOLBF,
-               1 << 14);  // so that it tells the story of a run that breaks off
-  name = path;
+/// Opens a file whose lines are on disk at once, so that it tells the story of a run that breaks off.
+Stream openLog(const fs::path& path) {
+  Stream stream(std::fopen(path.c_str(), "w"));
+  if (stream) std::setvbuf(stream.get(), nullptr, _IOLBF, 1 << 14);
+  return stream;
 }
 
 void writeHeader() {
   const std::vector<std::string> lines = messages::lines(
-      "\n This Orvane log file was created {} by the program\n  {}\n which accesses some of the routines in "
-      "the Orvane "
-      "software release\n  {}\n",
+      "\n This Orvane log file was created {} by the program\n  {}\n"
+      " which accesses some of the routines in the Orvane software release\n  {}\n",
       {ovtdc(), settings.program, std::string(constants::release)}, constants::lineWidth);
   for (const std::string& line : lines) std::fprintf(logFile.get(), "%s\n", line.c_str());
 }
 
-/// Lets the temporary LOG file take its name, also when that is on another disk.
+/// Gives the LOG file another name. On another disk, and where no ordinary file lies, its lines are copied.
 bool moveLog(const fs::path& path) {
   std::error_code error;
-  fs::rename(name, path, error);
-  if (error == std::errc::cross_device_link) {
-    std::fflush(logFile.get());
-    fs::copy_file(name, path, fs::copy_options::overwrite_existing, error);
-    if (!error) {
-      const fs::path old = name;
-      openLog(path, "a");
-      fs::remove(old);
-    }
-  }
-  if (error || !logFile) {
-    tellNotOpened(path, true, error ? error.value() : errno);
+  if (!fs::exists(path) || fs::is_regular_file(path)) fs::rename(name, path, error);
+  if (error && error != std::errc::cross_device_link) {
+    errno = error.value();
     return false;
   }
-  name = path;
+  if (fs::exists(name)) {
+    Stream moved = openLog(path);
+    if (!moved) return false;
+    std::ifstream lines(name);
+    for (std::string line; std::getline(lines, line);) std::fprintf(moved.get(), "%s\n", line.c_str());
+    logFile = std::move(moved);
+    fs::remove(name);
+  }
   return true;
 }
 
@@ -71,7 +70,7 @@ void showLine(std::string_view line) {
   line = withoutTrailingBlanks(line);
   const char* margin = line == "\f" ? "" : " ";
   const int length = static_cast<int>(line.size());
-  if (!logFile || !(silent || onlyToLog)) std::printf("%s%.*s\n", margin, length, line.data());
+  if (!logFile || !(silent || endOnly)) std::printf("%s%.*s\n", margin, length, line.data());
   if (!logFile) return;
   if (std::fprintf(logFile.get(), "%s%.*s\n", margin, length, line.data()) >= 0) return;
   logFile.reset();  // so that the report reaches the terminal
@@ -80,29 +79,27 @@ void showLine(std::string_view line) {
 
 void ovtlog() {
   Routine here{"OVTLOG"};
-  const fs::path path = ovtmpn(ovsuf("log"));
-  if (!path.empty()) openLog(path, "w");
+  name = ovtmpn(ovsuf("log"));
+  if (!name.empty()) logFile = openLog(name);
   if (!logFile) fail("E-Unable to open temporary log file");
   temporary = true;
   writeHeader();
 }
 
-bool ovplog(const fs::path& path, bool noTerminal) {
+bool ovplog(const fs::path& path, bool onlyToLog) {
   Routine here{"OVPLOG"};
-  const bool replaces = fs::exists(path);
-  if (logFile) {
-    if (!moveLog(path)) return false;
-  } else {
-    openLog(path, "w");
-    if (!logFile) {
-      tellNotOpened(path, true, errno);
-      return false;
-    }
-    writeHeader();
+  const bool replaces = fs::is_regular_file(path);
+  const bool hadLog = logFile != nullptr;
+  if (!hadLog) logFile = openLog(path);
+  if (hadLog ? !moveLog(path) : !logFile) {
+    tellNotOpened(path, true, errno);
+    return false;
   }
+  name = path;
+  if (!hadLog) writeHeader();
   if (replaces) say("\n  (Existing file \b'{}'\b has been deleted.)", path.string());
   temporary = false;
-  onlyToLog = noTerminal;
+  endOnly = onlyToLog;
   return true;
 }
 
@@ -111,7 +108,6 @@ void ovtlg(bool keep) {
     logFile.reset();
     std::error_code ignored;
     fs::remove(name, ignored);
-    name.clear();
   }
   temporary = false;
 }
@@ -120,7 +116,7 @@ void silenceTerminal() {
   silent = true;
 }
 void showEndOnTerminal() {
-  onlyToLog = false;
+  endOnly = false;
 }
 fs::path logName() {
   return logFile ? name : fs::path();

@@ -98,8 +98,8 @@ std::string shown(float value) {
   if (!std::isfinite(value)) return std::isnan(value) ? "NaN" : value > 0 ? "Infinity" : "-Infinity";
   if (value == 0) return "0.0000000";
   char digits[32];
-  std::snprintf(digits, sizeof digits, "%.7E",
-                static_cast<double>(value));  // eight digits are all that a real has
+  // Eight digits are all that a real has.
+  std::snprintf(digits, sizeof digits, "%.7E", static_cast<double>(value));
   const int power = std::atoi(std::strchr(digits, 'E') + 1);
   if (power >= -1 && power <= 7) {
     std::snprintf(digits, sizeof digits, "%#.*f", 7 - power, static_cast<double>(value));

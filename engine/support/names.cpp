@@ -65,7 +65,7 @@ std::vector<std::string> wordsOf(std::string_view text) {
   return words;
 }
 
-std::string_view takeWord(std::string_view& line, std::string_view separators, bool quotes) {
+std::string_view nextWord(std::string_view& line, std::string_view separators, bool quotes) {
   const std::string_view whole = line;
   const std::size_t start = std::min(line.find_first_not_of(" \t"), line.size());
   line.remove_prefix(start);

@@ -24,7 +24,7 @@ std::vector<std::string> wordsOf(std::string_view text);
 /// Takes the next word off a line; empty when there is none. Each of the separators is a word of its own.
 /// With quotes a text between double quotes is one word, quotes included; one that isn't closed is shown to
 /// the user and no word.
-std::string_view takeWord(std::string_view& line, std::string_view separators = {}, bool quotes = false);
+std::string_view nextWord(std::string_view& line, std::string_view separators = {}, bool quotes = false);
 
 /// A text without the double quotes around it, if it has them and something between them.
 std::string_view withoutQuotes(std::string_view text);

@@ -4,6 +4,7 @@
 
 #include "support/clock.h"
 #include "support/failure.h"
+#include "support/log.h"
 #include "support/system.h"
 #include "support/text_file.h"
 
@@ -21,6 +22,7 @@ void report(std::string_view label, std::string_view value) {
 
 void reportEnd(std::string_view code) {
   if (!file.isOpen()) return;
+  if (!logName().empty()) report("Log file", logName().string());
   report("Full path name of EXE known", "yes");
   report("Full path name of EXE", programPath().string());
   report("Current directory known", "yes");
