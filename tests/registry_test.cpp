@@ -10,6 +10,7 @@
 #include <sstream>
 
 #include "registry/auxiliary_files.h"
+#include "registry/components.h"
 #include "registry/rxinc1.h"
 #include "registry/rxinc5.h"
 #include "registry/statement_file.h"
@@ -286,4 +287,44 @@ TEST_F(AuxiliaryFiles, MustBelongToTheProgram) {
   file.seekp(12 + 8).put(61);  // behind the marker, the frame and the tag: the version
   file.close();
   EXPECT_EQ(refusal(origin.creation), "E-Incompatible Auxiliary files");
+}
+
+/// Sets REG {north, south, west} and YEAR without names, and a variable over both.
+class Components : public testing::Test {
+ protected:
+  void SetUp() override {
+    using namespace rxinc5;
+    numst = 2;
+    stnm.all() = {"REG", "YEAR"};
+    stelst.all() = {'k', 'u'};
+    ssz.all() = {3, 4};
+    elad.all() = {1, 0};
+    rxinc3::stel.all() = {"north", "south", "west"};
+    rxinc1::numvc = 1;
+    rxinc1::vcnam.all() = {"x"};
+    rxinc1::vcnind.all() = {2};
+    rxinc1::vcstnp.all() = {1};
+    rxinc1::vcstn.all() = {1, 2};
+  }
+};
+
+TEST_F(Components, GoByNumberPositionsAndName) {
+  const std::vector<int> sizes{3, 4};
+  EXPECT_THAT(ovcnta(1, sizes), ElementsAre(1, 1));
+  EXPECT_THAT(ovcnta(4, sizes), ElementsAre(1, 2));
+  EXPECT_THAT(ovcnta(12, sizes), ElementsAre(3, 4));
+  EXPECT_THROW(ovcnta(13, sizes), Failure);
+  EXPECT_EQ(ovparg({1, 2}, sizes), 4);
+  EXPECT_EQ(ovparg({1, 2}, sizes, true), 2);
+  EXPECT_EQ(kgcvac(Quantity::Variable, 1, 6), "x(west,2)");
+  EXPECT_EQ(kgcvac(Quantity::Variable, 1, 6, ", ", true), "x(\"west\", 2)");
+  EXPECT_EQ(kgcvac(Quantity::Variable, 1, 0), "x(REG,YEAR)");
+  EXPECT_EQ(rxinc5::elementPosition(1, "South "), 2);
+}
+
+TEST_F(Components, AreNoMoreThanTheLargestInteger) {
+  rxinc5::ssz.all() = {46340, 46340};
+  EXPECT_EQ(kgcvsiz(Quantity::Variable, 1), 2147395600);
+  rxinc5::ssz.all() = {65536, 32768};
+  EXPECT_THROW(kgcvsiz(Quantity::Variable, 1), Failure);
 }

@@ -1,0 +1,50 @@
+// Elements by name and by position. All names stand in one store, set after set.
+
+#include "registry/elements.h"
+
+#include <algorithm>
+
+#include "registry/rxinc5.h"
+#include "support/failure.h"
+#include "support/names.h"
+
+std::span<const std::string> elementNames(int set) {
+  require(rxinc5::stelst(set) == 'k', "E-Unexpected STELST");
+  const int size = std::max(rxinc5::ssz(set), 0);
+  if (size == 0) return {};
+  const std::span<const std::string> all(rxinc3::stel.all());
+  return all.subspan(static_cast<std::size_t>(rxinc5::elad(set) - 1), static_cast<std::size_t>(size));
+}
+
+NameIndex::NameIndex(std::span<const std::string> names) {
+  places_.reserve(names.size());
+  int place = 0;
+  for (const std::string& name : names) places_.emplace(upperCase(withoutTrailingBlanks(name)), ++place);
+}
+
+int NameIndex::position(std::string_view name) const {
+  const auto found = places_.find(upperCase(withoutTrailingBlanks(name)));
+  return found == places_.end() ? 0 : found->second;
+}
+
+namespace rxinc5 {
+
+std::string elementName(int s, int i) {
+  if (stelst(s) != 'k') return std::to_string(i);
+  require(i >= 1 && i <= ssz(s), "E-IEINT(INDREC) out of range");
+  return rxinc3::stel(elad(s) + i - 1);
+}
+
+int elementPosition(int s, std::string_view name) {
+  if (stelst(s) != 'k') return 0;
+  const std::span<const std::string> names = elementNames(s);
+  const auto found = std::ranges::find_if(names, [&](const std::string& n) { return sameName(n, name); });
+  return found == names.end() ? 0 : static_cast<int>(found - names.begin()) + 1;
+}
+
+int setNumber(std::string_view name) {
+  const auto found = std::ranges::find_if(stnm, [&](const std::string& n) { return sameName(n, name); });
+  return found == stnm.end() ? 0 : static_cast<int>(found - stnm.begin()) + 1;
+}
+
+}  // namespace rxinc5
