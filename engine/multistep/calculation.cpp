@@ -1,0 +1,90 @@
+// How the passes of a multi-step calculation, and later the subintervals, add up.
+
+#include "multistep/calculation.h"
+
+#include <cmath>
+
+#include "registry/components.h"
+#include "registry/rxinc1.h"
+#include "support/failure.h"
+#include "support/messages.h"
+
+namespace {
+
+/// A percentage change that starts far from where its variable began would better be a change. Answers
+/// whether it said so.
+bool kgwnch(const ResultVariable& variable, int component, double before, double step) {
+  const double moved = std::abs(before) + std::abs(step);
+  if (moved < 100 || std::abs(step * before) / 100 < 100 * moved) return false;
+  const std::string& name = rxinc1::vcnam(variable.number);
+  say("%%WARNING. Should \"{}\" be a \"Variable (Change)\" in the Kelmar file?", name);
+  say("  [Warning generated from results for {}.]",
+      kgcvac(Quantity::Variable, variable.number, component + 1));
+  noteWarning("W-Should " + name + " be a Change variable?");
+  return true;
+}
+
+void refuseUnlessFinite(const ResultVariable& variable, int component, float value, bool& problem) {
+  if (std::isfinite(value)) return;
+  say("%%Arithmetic problem while combining multistep solutions\n  for {}",
+      kgcvac(Quantity::Variable, variable.number, component + 1));
+  problem = true;
+}
+
+}  // namespace
+
+void Calculation::kgcbsl(const SolutionParts& pass) {
+  Routine here{"KGCBSL"};
+  ++pass_;
+  if (pass_ == 1) {
+    results_ = pass;
+    if (method_ != Method::Euler) before_.assign(pass.size(), Solution(pass.front().size()));
+    return;
+  }
+  bool problem = false;
+  const bool smoothing = pass_ > steps_;
+  for (std::size_t part = pass.size();
+       part-- > 0;) {  // the whole shock last: the others compound with its old result
+    for (const ResultVariable& variable : variables_) {
+      bool warned = part > 0 || variable.type != 'p';
+      for (int c = 0; c < variable.components; ++c) {
+        const auto i = static_cast<std::size_t>(variable.start + c);
+        const double reached = results_.front()[i], step = pass[part][i], result = results_[part][i];
+        if (!warned) warned = kgwnch(variable, c, reached, step);
+        double change = variable.type == 'p' ? step + step * reached / 100 : step;
+        if (method_ != Method::Euler) {
+          const double before = before_[part][i];
+          before_[part][i] = results_[part][i];
+          change = smoothing ? (before + change - result) / 2 : before + 2 * change - result;
+        }
+        results_[part][i] = variable.type == 'n' ? pass[part][i] : static_cast<float>(result + change);
+        refuseUnlessFinite(variable, c, results_[part][i], problem);
+      }
+    }
+  }
+  if (problem) fail("E-Arithmetic problem encountered during routine KGCBSL");
+}
+
+void kgcbs2(const std::vector<ResultVariable>& variables, const Solution& whole, const Solution& subinterval,
+            Solution& total) {
+  Routine here{"KGCBS2"};
+  bool problem = false;
+  for (const ResultVariable& variable : variables) {
+    for (int c = 0; c < variable.components; ++c) {
+      const auto i = static_cast<std::size_t>(variable.start + c);
+      const double change = subinterval[i];
+      switch (variable.type) {
+        case 'p':
+          total[i] = static_cast<float>(change * whole[i] / 100 + (total[i] + change));
+          break;
+        case 'c':
+          total[i] += subinterval[i];
+          break;
+        default:
+          total[i] = subinterval[i];
+      }
+      refuseUnlessFinite(variable, c, total[i], problem);
+    }
+  }
+  if (problem) fail("E-Arithmetic problem encountered during routine KGCBS2");
+}

@@ -1,0 +1,35 @@
+#pragma once
+// One multi-step calculation: the solutions of its passes, each for a part of the shock and from the data as
+// they then stand, add up to the result of a subinterval.
+
+#include "multistep/solution.h"
+
+enum class Method { Euler, Midpoint, Gragg };
+
+class Calculation {
+ public:
+  Calculation(const std::vector<ResultVariable>& variables, Method method, int steps)
+      : variables_(variables), method_(method), steps_(steps) {}
+
+  /// Takes in the solutions of the next pass. Each starts from the levels that the whole shock has led to so
+  /// far.
+  void kgcbsl(const SolutionParts& pass);
+
+  int steps() const { return steps_; }
+  /// Gragg's method smooths its result with one pass more than it has steps.
+  int passes() const { return method_ == Method::Gragg ? steps_ + 1 : steps_; }
+  const SolutionParts& results() const { return results_; }
+
+ private:
+  const std::vector<ResultVariable>& variables_;
+  Method method_;
+  int steps_;
+  int pass_ = 0;
+  SolutionParts results_;
+  SolutionParts before_;  ///< midpoint and Gragg: the results one pass earlier
+};
+
+/// Carries the result of one subinterval on to the start of the simulation. whole: the change for the whole
+/// shock before this subinterval, which percentage changes compound with.
+void kgcbs2(const std::vector<ResultVariable>& variables, const Solution& whole, const Solution& subinterval,
+            Solution& total);

@@ -1,0 +1,116 @@
+// Richardson extrapolation and the judgement of its accuracy. Pure arithmetic on single values.
+
+#include "multistep/extrapolation.h"
+
+#include <algorithm>
+#include <cmath>
+
+namespace extrapolation {
+namespace {
+
+/// What the error of a calculation with n steps falls with.
+double fineness(const Calculations& calculations, int calculation) {
+  const double n = calculations.steps[static_cast<std::size_t>(calculation - 1)];
+  return calculations.euler ? n : n * n;
+}
+
+/// The straight line through two results, carried on to infinitely many steps.
+double fromTwo(double n1, double n2, double r1, double r2) {
+  return n2 / (n2 - n1) * r2 - n1 / (n2 - n1) * r1;
+}
+
+float levelBehind(float percentage) {
+  return 0.5f * percentage + 50;
+}
+
+int leastAgreement(float a, float b, float c) {
+  return std::min({kgnfa(a, b), kgnfa(b, c), kgnfa(c, a)});
+}
+
+/// Whether the second difference is what the first one makes expect, within a part of it.
+bool follows(float first, float second, float expected, float part) {
+  const float low = expected * (1 - part) * first, high = expected * (1 + part) * first;
+  return (first > 0 && low <= second && second <= high) || (first < 0 && high <= second && second <= low);
+}
+
+}  // namespace
+
+int kgnfa(float a, float b) {
+  if (a == b) return machineFigures;
+  const double reference = std::abs(b != 0 ? b : a), difference = std::abs(b - a);
+  if (!(difference <= reference)) return 0;
+  if (difference <= 0.5 * reference * std::pow(10.0, -machineFigures)) return machineFigures;
+  const double scaled = difference * std::pow(10.0, -std::floor(std::log10(reference)));
+  for (int figures = machineFigures; figures > 0; --figures) {
+    if (5 * std::pow(10.0, -figures) > scaled) return figures;
+  }
+  return 0;
+}
+
+Verdict kgtds(const Calculations& calculations, const std::array<float, 3>& results, bool percentage) {
+  constexpr int most = machineFigures;
+  const double n1 = fineness(calculations, 1), n2 = fineness(calculations, 2), n3 = fineness(calculations, 3);
+  const auto [r1, r2, r3] = results;
+  const float e12 = static_cast<float>(fromTwo(n1, n2, r1, r2)),
+              e23 = static_cast<float>(fromTwo(n2, n3, r2, r3)),
+              e13 = static_cast<float>(fromTwo(n1, n3, r1, r3));
+  const int agreement = leastAgreement(e12, e23, e13);
+  const int levels =
+      percentage ? leastAgreement(levelBehind(e12), levelBehind(e23), levelBehind(e13)) : agreement;
+  const float largest = std::max({std::abs(r1), std::abs(r2), std::abs(r3)});
+
+  if (agreement >= most) return {3, agreement, levels};
+  if (calculations.requiredFigures >= 1 && agreement >= calculations.requiredFigures)
+    return {4, agreement, levels};
+  if (largest <= 1e-8f) return {5, -1, most};
+  if (largest <= 1e-5f) return {6, -1, most};
+
+  const float first = r2 - r1, second = r3 - r2;
+  const float expected = static_cast<float>(n1 * (n3 - n2) / (n3 * (n2 - n1)));
+  for (const auto& [code, part] : {std::pair{7, 1.0f / 3}, std::pair{8, 0.6f}}) {
+    if (follows(first, second, expected, part)) return {agreement == 0 ? 11 : code, agreement, levels};
+  }
+
+  const bool monotonic = (first >= 0 && second >= 0) || (first <= 0 && second <= 0);
+  const int figures = kgnfa(r2, r3);
+  Verdict verdict{13, figures, levels};
+  if (figures >= most - 1 && kgnfa(r1, r2) >= most - 1) {
+    verdict.code = 9;
+  } else if (largest <= 1e-4f) {
+    verdict = {10, figures, std::max(levels, most - 1)};
+  } else if (std::abs(first) > std::abs(second)) {
+    verdict.code = 11;
+  } else if (std::abs(second) <= 2 * std::abs(first)) {
+    verdict.code = 12;
+  }
+  if (!monotonic) verdict.code += 5;
+  return verdict;
+}
+
+double kgrex1(const Calculations& calculations, std::span<const float> results) {
+  const double n1 = fineness(calculations, 1), n2 = fineness(calculations, 2);
+  if (calculations.count == 2) return fromTwo(n1, n2, results[0], results[1]);
+
+  const double n3 = fineness(calculations, 3), r1 = results[0], r2 = results[1], r3 = results[2];
+  switch (kgtds(calculations, {results[0], results[1], results[2]}, false).code) {
+    case 9:
+    case 10:
+    case 14:
+    case 15:
+      return (r1 + r2 + r3) / 3;
+    case 11:
+    case 12:
+    case 13:
+    case 16:
+    case 17:
+    case 18:
+      return r3;
+    default: {
+      const double spread = (n3 - n1) * (n2 - n1) * (n3 - n2);
+      return (n3 - n2) * n1 * n1 / spread * r1 + (n2 - n1) * n3 * n3 / spread * r3 -
+             (n3 - n1) * n2 * n2 / spread * r2;
+    }
+  }
+}
+
+}  // namespace extrapolation

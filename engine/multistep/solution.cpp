@@ -1,0 +1,39 @@
+// Solutions and the arrays of the model's variables.
+
+#include "multistep/solution.h"
+
+#include <algorithm>
+
+#include "registry/rxinc1.h"
+#include "statements/storage.h"
+#include "support/failure.h"
+
+std::vector<ResultVariable> resultVariables() {
+  std::vector<ResultVariable> variables;
+  int start = 0;
+  for (int v = 1; v <= rxinc1::numvc; ++v) {
+    if (rxinc1::vcstat(v) != 'c' && rxinc1::vcstat(v) != 'b') continue;
+    variables.push_back({v, start, rxinc1::ncp(v), rxinc1::vctp(v)});
+    start += rxinc1::ncp(v);
+  }
+  return variables;
+}
+
+int componentsOf(const std::vector<ResultVariable>& variables) {
+  return variables.empty() ? 0 : variables.back().start + variables.back().components;
+}
+
+Solution kgcmpv(const std::vector<ResultVariable>& variables) {
+  Routine here{"KGCMPV"};
+  Solution solution(static_cast<std::size_t>(componentsOf(variables)));
+  for (const ResultVariable& variable : variables) {
+    std::copy_n(ssvtp(variable.number).reals(), variable.components, solution.begin() + variable.start);
+  }
+  return solution;
+}
+
+void putIntoVariables(const std::vector<ResultVariable>& variables, const Solution& solution) {
+  for (const ResultVariable& variable : variables) {
+    std::copy_n(solution.begin() + variable.start, variable.components, ssvtp(variable.number).reals());
+  }
+}

@@ -1,0 +1,27 @@
+#pragma once
+// What a simulation gives results for: the components of all variables that are solved or backsolved, in
+// model order, each variable's own with the first argument fastest.
+
+#include <vector>
+
+/// The changes of all these components.
+using Solution = std::vector<float>;
+
+/// Solutions for the whole shock, which comes first, and for each subtotal.
+using SolutionParts = std::vector<Solution>;
+
+struct ResultVariable {
+  int number;  ///< in the model
+  int start;   ///< where its components begin in a solution, from 0
+  int components;
+  char type;  ///< 'p' percentage change, 'c' change, 'n' the latest value counts
+};
+
+/// The variables with results, once the sizes of their sets are known.
+std::vector<ResultVariable> resultVariables();
+int componentsOf(const std::vector<ResultVariable>& variables);
+
+/// The solution that stands in the arrays of the variables after the backsolves of a pass.
+Solution kgcmpv(const std::vector<ResultVariable>& variables);
+/// Puts a solution into these arrays, for formulas that read variables.
+void putIntoVariables(const std::vector<ResultVariable>& variables, const Solution& solution);

@@ -1,0 +1,83 @@
+// Steps and extrapolation on values that can be worked out by hand.
+
+#include <gtest/gtest.h>
+
+#include "multistep/calculation.h"
+#include "multistep/extrapolation.h"
+#include "registry/rxinc1.h"
+
+using extrapolation::Calculations;
+
+namespace {
+
+/// Y = X*X with X up by 100 or less percent: each step moves y by twice what x moves.
+float square(Method method, int steps, float shock) {
+  rxinc1::vcnam = Store<std::string>(1, "y");
+  const std::vector<ResultVariable> variables{{1, 0, 1, 'p'}};
+  Calculation calculation(variables, method, steps);
+  for (int pass = 1; pass <= calculation.passes(); ++pass) {
+    const float x = 100 * shock / (100.0f * static_cast<float>(steps) + static_cast<float>(pass - 1) * shock);
+    calculation.kgcbsl({{2 * x}});
+  }
+  return calculation.results()[0][0];
+}
+
+TEST(Multistep, MethodsAddUpTheirSteps) {
+  EXPECT_FLOAT_EQ(square(Method::Euler, 2, 100), 233.3333f);
+  EXPECT_FLOAT_EQ(square(Method::Midpoint, 2, 100), 266.6667f);
+  EXPECT_FLOAT_EQ(square(Method::Gragg, 2, 100), 275);
+  EXPECT_FLOAT_EQ(square(Method::Gragg, 4, 100), 291.7857f);
+  for (const Method method : {Method::Euler, Method::Midpoint, Method::Gragg}) {
+    EXPECT_NEAR(square(method, 1000, 100), 300, method == Method::Euler ? 0.3 : 0.001);
+  }
+}
+
+TEST(Multistep, SubtotalsCompoundWithTheWholeShock) {
+  const std::vector<ResultVariable> variables{{1, 0, 1, 'p'}, {2, 1, 1, 'c'}};
+  Calculation calculation(variables, Method::Euler, 2);
+  calculation.kgcbsl({{10, 10}, {2, 2}});
+  calculation.kgcbsl({{10, 10}, {3, 3}});
+  EXPECT_FLOAT_EQ(calculation.results()[0][0], 21);
+  EXPECT_FLOAT_EQ(calculation.results()[1][0], 5.3f);
+  EXPECT_FLOAT_EQ(calculation.results()[1][1], 5);
+
+  Solution total{10, 10};
+  kgcbs2(variables, total, {10, 10}, total);
+  EXPECT_FLOAT_EQ(total[0], 21);
+  EXPECT_FLOAT_EQ(total[1], 20);
+}
+
+TEST(Multistep, ThreeResultsAreExtrapolatedAndJudged) {
+  struct Case {
+    Calculations calculations;
+    std::array<float, 3> results;
+    int code, figures;
+    double value;
+  };
+  const Calculations gragg{{2, 4, 6}, 3, false, 0}, euler{{1, 2, 3}, 3, true, 0};
+  for (const Case& c : std::initializer_list<Case>{
+           {gragg, {275, 291.7857f, 296.0894f}, 8, 2, 299.8013},        // X +100%
+           {gragg, {20.97403f, 20.99345f, 20.99709f}, 7, 5, 21.00001},  // X +10%
+           {gragg, {-75, -74.64285f, -74.79076f}, 16, 2, -74.79076},    // X -50%: no pattern, so the last
+                                                                        // counts
+           {euler, {1, 2, 5}, 13, 0, 5},
+           {euler, {1e-9f, -1e-9f, 2e-9f}, 5, -1, 1.35e-8},
+           {euler, {7, 7, 7}, 3, 6, 7}}) {
+    const auto verdict = extrapolation::kgtds(c.calculations, c.results, false);
+    EXPECT_EQ(verdict.code, c.code) << c.results[0];
+    EXPECT_EQ(verdict.figures, c.figures) << c.results[0];
+    EXPECT_NEAR(extrapolation::kgrex1(c.calculations, c.results), c.value, 2e-6 * std::abs(c.value) + 1e-9);
+  }
+  const std::array<float, 2> two{233.3333f, 260};
+  EXPECT_NEAR(extrapolation::kgrex1({{2, 4}, 2, true, 0}, two), 286.6667, 1e-3);
+}
+
+TEST(Multistep, FiguresOfAgreement) {
+  EXPECT_EQ(extrapolation::kgnfa(1, 1.0000004f), 6);
+  EXPECT_EQ(extrapolation::kgnfa(100, 100.4f), 3);
+  EXPECT_EQ(extrapolation::kgnfa(2, 5), 0);
+  EXPECT_EQ(extrapolation::kgnfa(5, 0), 0);
+  EXPECT_EQ(extrapolation::kgnfa(1e30f, 1.0001e30f), 4);
+}
+
+}  // namespace
