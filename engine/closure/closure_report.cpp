@@ -1,0 +1,114 @@
+// The closure by argument types: an equation over COM*REG usually determines a variable over COM*REG.
+
+#include "closure/closure_report.h"
+
+#include <algorithm>
+#include <map>
+#include <string>
+
+#include "closure/choice.h"
+#include "registry/rxinc1.h"
+#include "registry/rxinc5.h"
+#include "support/failure.h"
+#include "support/messages.h"
+
+namespace {
+
+/// All variables and equations that range over the same sets in the same order.
+struct ArgumentType {
+  std::vector<int> sets;
+  std::vector<int> variables;
+  int equations = 0;
+
+  int size() const {
+    int size = 1;
+    for (const int set : sets) size *= rxinc5::ssz(set);
+    return size;
+  }
+  std::string description() const {
+    if (sets.empty()) return "SCALARS (ie MACROS)";
+    std::string names, sizes;
+    for (const int set : sets) {
+      names += (names.empty() ? "" : "*") + rxinc5::stnm(set);
+      sizes += (sizes.empty() ? "" : "x") + std::to_string(rxinc5::ssz(set));
+    }
+    if (sets.size() > 1) sizes += "=" + std::to_string(size());
+    return names + "  [Size: " + sizes + ".]";
+  }
+};
+
+std::vector<ArgumentType> argumentTypes(const std::vector<int>& variables) {
+  std::vector<ArgumentType> types;
+  const auto typeOver = [&](const std::vector<int>& sets) -> ArgumentType& {
+    const auto known = std::ranges::find(types, sets, &ArgumentType::sets);
+    return known != types.end() ? *known : types.emplace_back(ArgumentType{sets, {}, 0});
+  };
+  for (const int v : variables) {
+    std::vector<int> sets;
+    for (int k = 1; k <= rxinc1::vcnind(v); ++k) sets.push_back(rxinc1::variableSet(v, k));
+    typeOver(sets).variables.push_back(v);
+  }
+  for (int e = 1; e <= rxinc1::numeq; ++e) {
+    if (rxinc1::eqstat(e) != 'c') continue;
+    std::vector<int> sets;
+    for (int k = 1; k <= rxinc1::eqnind(e); ++k) sets.push_back(rxinc1::equationSet(e, k));
+    ++typeOver(sets).equations;
+  }
+  std::ranges::stable_sort(types, {}, [](const ArgumentType& type) { return type.sets.size(); });
+  return types;
+}
+
+void list(const ArgumentType& type, const Selection& exogenous, bool outside) {
+  say("{}", outside ? "Exogenous" : "Endogenous");
+  for (const int v : type.variables) {
+    std::vector<int> components;
+    for (int c = 1; c <= exogenous.components(v); ++c) {
+      if (exogenous.has(v, c) == outside) components.push_back(c);
+    }
+    if (components.empty()) continue;
+    say("{}", rxinc1::vcnam(v));
+    if (static_cast<int>(components.size()) < exogenous.components(v)) sayComponents(components);
+  }
+  say(" ;");
+}
+
+/// Shows one type; answers whether its numbers can't match.
+bool isDoubtful(const ArgumentType& type, const Selection& exogenous) {
+  int whole = 0, partly = 0, components = 0, someOutside = 0;
+  for (const int v : type.variables) {
+    const int outside = exogenous.count(v), all = exogenous.components(v);
+    whole += outside == 0;
+    someOutside += outside > 0;
+    if (outside > 0 && outside < all) ++partly, components += all - outside;
+  }
+  say("\n! {}\n! {} equations\n! {} variables with ALL components endogenous", type.description(),
+      type.equations, whole);
+  bool doubtful = type.equations != whole;
+  if (partly > 0) {
+    const int equations = type.size() * type.equations, endogenous = type.size() * whole + components;
+    say("! {} var with SOME endog components. (Total these endog comps is {}.)", partly, components);
+    say("! Total equations here is {}. Total endog comps here is {}.", equations, endogenous);
+    doubtful = equations != endogenous;
+  }
+  if (doubtful) say(" ?? Possible closure problem here ??");
+  if (whole + partly > 0) list(type, exogenous, false);
+  if (someOutside > 0) list(type, exogenous, true);
+  return doubtful;
+}
+
+}  // namespace
+
+void enecl(const Selection& exogenous) {
+  Routine here{"ENECL"};
+  say("\n  Current Closure on Command file:\n   [Variables are grouped according to their set arguments.]\n  "
+      " [Only variables and "
+      "equations in the condensed system\n     are mentioned in this report.]");
+  std::vector<std::string> doubtful;
+  for (const ArgumentType& type : argumentTypes(exogenous.variables())) {
+    if (isDoubtful(type, exogenous)) doubtful.push_back(type.description());
+  }
+  if (doubtful.empty()) return;
+  say("\n There may be a problem with the following {} argument types:", doubtful.size());
+  for (const std::string& description : doubtful) say("  {}", description);
+  say(" Of course there may be problems with other argument types.");
+}

@@ -1,0 +1,77 @@
+// Choices of components and the lists that files keep of them.
+
+#include "closure/selection.h"
+
+#include <algorithm>
+
+#include "registry/rxinc1.h"
+#include "support/failure.h"
+
+Selection::Selection(std::vector<int> variables) : variables_(std::move(variables)), chosen_(rxinc1::numvc) {
+  for (const int v : variables_) chosen_(v).assign(static_cast<std::size_t>(rxinc1::ncp(v)), false);
+}
+
+void Selection::setAll(int variable, bool chosen) {
+  chosen_(variable).assign(chosen_(variable).size(), chosen);
+}
+
+int Selection::count(int variable) const {
+  return static_cast<int>(std::ranges::count(chosen_(variable), true));
+}
+
+int Selection::total() const {
+  int total = 0;
+  for (const int v : variables_) total += count(v);
+  return total;
+}
+
+Selection::Lists Selection::lists() const {
+  Lists lists;
+  for (const int v : variables_) {
+    const int chosen = count(v);
+    lists.counts.push_back(chosen);
+    if (chosen == components(v)) continue;
+    for (int c = 1; c <= components(v); ++c) {
+      if (has(v, c)) lists.components.push_back(c);
+    }
+  }
+  return lists;
+}
+
+Selection Selection::from(std::vector<int> variables, const Lists& lists) {
+  Selection selection(std::move(variables));
+  if (lists.counts.size() != selection.variables_.size()) fail("E-Count mismatch");
+  std::size_t next = 0;
+  for (std::size_t i = 0; i < lists.counts.size(); ++i) {
+    const int v = selection.variables_[i], chosen = lists.counts[i], components = selection.components(v);
+    if (chosen < 0 || chosen > components) fail("E-Count mismatch");
+    if (chosen == components) {
+      selection.setAll(v);
+      continue;
+    }
+    for (int k = 0; k < chosen; ++k, ++next) {
+      if (next >= lists.components.size() || lists.components[next] < 1 ||
+          lists.components[next] > components) {
+        fail("E-Count mismatch");
+      }
+      selection.set(v, lists.components[next]);
+    }
+  }
+  return selection;
+}
+
+std::vector<int> condensedVariables() {
+  std::vector<int> variables;
+  for (int v = 1; v <= rxinc1::numvc; ++v) {
+    if (rxinc1::vcstat(v) == 'c') variables.push_back(v);
+  }
+  return variables;
+}
+
+std::vector<int> solutionVariables() {
+  std::vector<int> variables;
+  for (int v = 1; v <= rxinc1::numvc; ++v) {
+    if (rxinc1::vcstat(v) == 'c' || rxinc1::vcstat(v) == 'b') variables.push_back(v);
+  }
+  return variables;
+}

@@ -1,0 +1,22 @@
+#pragma once
+// Where the run is: which subinterval, which multi-step calculation, which pass. The driver moves it on; everyone reads
+// it.
+
+struct RunPosition {
+  int subinterval = 0;   ///< current subinterval, from 1
+  int subintervals = 1;  ///< how many; automatic accuracy may change it
+  int calculation = 0;   ///< current multi-step calculation; one more than there are closes the subinterval
+  int calculations = 1;  ///< how many, 1 to 3
+  int pass = 0;          ///< current pass of the calculation; 0 on the preliminary pass
+  int steps = 0;         ///< steps of the current calculation
+  int passes = 0;        ///< passes of the current calculation: for Gragg's method one more than steps
+
+  bool preliminary = false;     ///< this is the preliminary pass, which finds the sizes of sets
+  int postSimulation = 0;       ///< 1 to 3 on the passes after the simulation, else 0
+  bool approximateRun = false;  ///< the approximate run of a model with complementarities is under way
+  bool accurateRun = false;     ///< the accurate run that follows it
+
+  bool isFirstPass() const { return subinterval == 1 && calculation == 1 && pass == 1 && postSimulation == 0; }
+};
+
+inline RunPosition kgpf1;

@@ -1,0 +1,38 @@
+// Ways from set to set through the subset relations of the model.
+
+#include "registry/subsets.h"
+
+#include <algorithm>
+#include <numeric>
+
+#include "registry/rxinc5.h"
+#include "registry/sets.h"
+#include "support/failure.h"
+
+std::optional<std::vector<int>> klsmis(int small, int big) {
+  // A search in breadth that visits each set once: relations may lead in circles.
+  std::vector<std::pair<int, std::vector<int>>> reached{{small, {}}};
+  for (std::size_t next = 0; next < reached.size(); ++next) {
+    if (reached[next].first == big) return reached[next].second;
+    for (int relation = 1; relation <= rxinc5::numss; ++relation) {
+      if (rxinc5::ssltsn(relation) != reached[next].first) continue;
+      const int set = rxinc5::ssbgsn(relation);
+      if (std::ranges::any_of(reached, [&](const auto& known) { return known.first == set; })) continue;
+      std::vector<int> way = reached[next].second;
+      way.push_back(relation);
+      reached.emplace_back(set, std::move(way));
+    }
+  }
+  return std::nullopt;
+}
+
+std::vector<int> positionsIn(int small, int big) {
+  const auto way = klsmis(small, big);
+  require(way.has_value(), "E-No way from set to set");
+  std::vector<int> positions(static_cast<std::size_t>(rxinc5::ssz(small)));
+  std::iota(positions.begin(), positions.end(), 1);
+  for (const int relation : *way) {
+    for (int& position : positions) position = registry::positionInBigSet(relation, position);
+  }
+  return positions;
+}
