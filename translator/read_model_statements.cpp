@@ -237,6 +237,12 @@ void ModelReader::prepare(const Statement& statement, std::size_t position) {
   for (const Quantifier& quantifier : statement.quantifiers) {
     for (const Expression& condition : quantifier.condition) visit(condition, see);
   }
+  // The reciprocals that solve condensed equations for their variables come too late for a check of their
+  // own.
+  const bool isReciprocal = statement.kind == Statement::Kind::Formula &&
+                            statement.expression.kind == Expression::Kind::Divide &&
+                            model_.coefficients[static_cast<std::size_t>(statement.number - 1)].condensation;
+  if (isReciprocal) return;
   for (const int mapping : mappings) checkMapping(mapping);
 }
 
@@ -279,8 +285,9 @@ void ModelReader::formula() {
   const std::size_t position = scanner_.position();
   statement.initial = has(words, "initial");
   assignment(statement, false);
-  const auto numbers = end();
+  auto numbers = end();
   auto& coefficient = model_.coefficients[static_cast<std::size_t>(statement.number - 1)];
+  if (coefficient.condensation && numbers.empty()) numbers = {lastItem() + 2, 0};  // declaration and formula
   statement.postSimulation = coefficient.postSimulation;
   coefficient.initial = coefficient.initial || statement.initial;
   if (divides(statement.expression)) statement.zeroDivide = zeroDivide_;

@@ -72,9 +72,8 @@ int ExpressionReader::bind(std::string_view name, int set) {
 
 std::vector<Quantifier> ExpressionReader::quantifiers() {
   std::vector<Quantifier> result;
-  while (scanner_.peek().is("(")) {
-    scanner_.next();
-    scanner_.expect("ALL");
+  for (Scanner ahead = scanner_; ahead.accept("(") && ahead.accept("ALL"); ahead = scanner_) {
+    scanner_ = ahead;
     scanner_.expect(",");
     const Token index = scanner_.name("Expecting the name of an index.");
     if (indexNamed(index.text)) {

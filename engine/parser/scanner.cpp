@@ -79,14 +79,13 @@ Token Scanner::next() {
 }
 
 Token Scanner::enclosed(char quote) {
-  const std::size_t begin = at_ + 1, end = text_.find(quote, begin);
-  if (end == std::string_view::npos || end - begin > longestWord) {
-    throw Complaint{at_, filled(" Expected '{}'.", quote)};
+  const std::size_t opening = at_, end = text_.find(quote, opening + 1);
+  if (end != std::string_view::npos) at_ = end + 1;
+  if (end == std::string_view::npos || end - opening - 1 > longestWord) {
+    throw Complaint{opening, filled(" Expected '{}'.", quote)};
   }
-  Token token{quote == '"' ? Token::Kind::Quoted : Token::Kind::Label,
-              std::string(text_.substr(begin, end - begin)), at_};
-  at_ = end + 1;
-  return token;
+  return {quote == '"' ? Token::Kind::Quoted : Token::Kind::Label,
+          std::string(text_.substr(opening + 1, end - opening - 1)), opening};
 }
 
 /// Length of the number that stands here: digits with at most one point, and in a model's description an
@@ -183,8 +182,8 @@ void Scanner::skipStatement() {
     try {
       const Token token = next();
       if (token.is(";") || token.kind == Token::Kind::End) return;
-    } catch (const Complaint&) {
-      ++at_;
+    } catch (const Complaint& complaint) {
+      at_ = std::max(at_, complaint.position + 1);
     }
   }
 }

@@ -30,7 +30,7 @@ bool StatementReader::has(const std::vector<std::string>& words, std::string_vie
 }
 
 void StatementReader::label(std::string& label) {
-  if (scanner_.peek().kind == Token::Kind::Label) label = scanner_.next().text;
+  if (scanner_.peek().kind == Token::Kind::Label) label = trimmed(scanner_.next().text);
 }
 
 std::string StatementReader::newName(std::string_view kind, std::size_t longest) {

@@ -37,6 +37,7 @@ class StatementReader {
   /// Gives a statement its place in the model's numbering and adds it to the formula stage.
   Statement& add(Statement statement, const std::vector<int>& numbers = {});
   void place(Statement& statement, const std::vector<int>& numbers);
+  int lastItem() const { return lastItem_; }
   int known(std::string_view what);
   void from(Statement& statement);
   Token object(Statement& statement);
