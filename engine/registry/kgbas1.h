@@ -11,6 +11,9 @@ namespace kgbas1 {
 inline std::string kmdfilename;        ///< the model's description that the program was generated from
 inline std::string kelmarstifilename;  ///< the translator's option file, blank when there was none
 
+/// Element names read from files must look like those in a description ("set elements read style").
+inline bool kelmarelementstyle = true;
+
 // Set expressions. A term is the number of a set, an operator (-1 to -7 for ( ) u i + - \), or, from -20
 // down, the next single element of setsingletonarray.
 inline Store<int> ntermssetexp;               ///< terms of the expression that defines each set; 0 for none

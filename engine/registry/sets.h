@@ -2,18 +2,21 @@
 // Sets, subsets and set mappings while the program runs. Generated drivers call a statement on every pass, at
 // its place in model order; it decides itself whether it is due.
 
-#include <cstdint>
-#include <string>
-#include <string_view>
-#include <vector>
-
+#include "registry/statement_file.h"
 #include "statements/pass.h"
+
+/// Sets, subsets and their arrays are fixed once: in the preliminary pass, or for reports in their own set
+/// pass.
+bool isDue(const Pass& pass, char postSimulation);
 
 /// Carries out a SET statement: fixes the size of the set and its element names.
 void kgst(const Pass& pass, int item);
+/// The same for a statement that isn't the model's own, as a Command file may add them.
+void kgst(const Pass& pass, const axs::SetStatement& statement);
 
 /// Carries out a SUBSET statement: checks it and makes the map from the small set to the big one.
 void kgniss(const Pass& pass, int item);
+void kgniss(const Pass& pass, const axs::SubsetStatement& statement);
 
 /// Makes room for the map of a subset, one entry for each element of the given set, if it has none yet;
 /// answers where the map begins in rxinc6::ssmp. A set chosen by a condition gets 1 (chosen) or 0 for each

@@ -1,0 +1,135 @@
+// SUBSET statements and set mappings: both say where the elements of one set lie in another.
+
+#include "dataio/data_files.h"
+#include "registry/elements.h"
+#include "registry/rxinc1.h"
+#include "registry/rxinc5.h"
+#include "registry/sets.h"
+#include "statements/storage.h"
+#include "support/failure.h"
+#include "support/messages.h"
+#include "support/names.h"
+
+namespace {
+
+/// Finds every element of the small set in the big one.
+void kgssel(int subset, int small, int big) {
+  Routine here{"KGSSEL"};
+  const NameIndex inBig(elementNames(big));
+  int entry = reserveSubsetMap(subset, small);
+  for (const std::string& element : elementNames(small)) {
+    const int position = inBig.position(element);
+    if (position == 0) {
+      const std::string &smallName = rxinc5::stnm(small), &bigName = rxinc5::stnm(big);
+      say("\n Must stop because set '{}' is not\n  a subset of the set '{}'. This is because\n   element "
+          "'{}' of set '{}' is"
+          " not\n    an element of set '{}'.",
+          smallName, bigName, element, smallName, bigName);
+      say("[See section 4.2.4 of OVD-2.]");
+      fail("E-Subset declaration not satisfied");
+    }
+    rxinc6::ssmp(entry++) = position;
+  }
+}
+
+View mappingValues(int mapping) {
+  const View view = ssctp(mapping);
+  require(view.type == 'i', "E-A set mapping must hold whole numbers");
+  return view;
+}
+
+}  // namespace
+
+bool isDue(const Pass& pass, char postSimulation) {
+  return postSimulation == 'y' ? pass.postSimulation == 2 : pass.preliminary;
+}
+
+int reserveSubsetMap(int subset, int set) {
+  int& first = rxinc5::ssmpst(subset);
+  if (first == 0) {
+    first = rxinc6::ssmp.size() + 1;
+    rxinc6::ssmp.resize(rxinc6::ssmp.size() + rxinc5::ssz(set));
+  }
+  return first;
+}
+
+int registry::positionInBigSet(int subset, int position) {
+  return rxinc6::ssmp(rxinc5::ssmpst(subset) + position - 1);
+}
+
+void kgniss(const Pass& pass, int item) {
+  kgniss(pass, axs::subsetStatement(item));
+}
+
+void kgniss(const Pass& pass, const axs::SubsetStatement& s) {
+  Routine here{"KGNISS"};
+  if (!isDue(pass, s.postSimulation)) return;
+  if (pass.echo) say("'{}' as a subset of '{}'", s.smallName, s.bigName);
+  if (s.kind == 'f') return;  // The SET statement has made the map.
+  require(s.kind == 'e', "E-Unexpected SSTP");
+  kgssel(s.subset, s.small, s.big);
+}
+
+void kgrmpe(const Pass& pass, int item) {
+  Routine here{"KGRMPE"};
+  if (!pass.first && !pass.preliminary) return;
+  const int read = rxinc5::igtbn(item), mapping = rxinc1::rdcsn(read);
+  const int domain = rxinc1::csmpdm(mapping), codomain = rxinc1::csmpcd(mapping);
+  const std::string &name = rxinc1::csnam(mapping), &header = rxinc1::rdhd(read);
+  say("\n Reading the values of set mapping '{}'", name);
+
+  har::Reader& file = headerArrayFile(rxinc1::rdfln(read));
+  const std::string path = file.path().string();
+  const std::vector<std::string> images = file.texts(header);
+  if (static_cast<int>(images.size()) != rxinc5::ssz(domain)) {
+    say("\n %% Error reading elements for set mapping '{}'.\n  Expected {} strings at header '{}' but found "
+        "{}.\n"
+        "  (File '{}'.)",
+        name, rxinc5::ssz(domain), header, images.size(), path);
+    fail("E-Unexpected number of strings");
+  }
+  const NameIndex inCodomain(elementNames(codomain));
+  int* value = mappingValues(mapping).integers();
+  for (const std::string& image : images) {
+    *value = inCodomain.position(image);
+    if (*value++ > 0) continue;
+    say("\n %% The element '{}' is not in the codomain of\n     the set mapping '{}'.\n  (Header '{}' on "
+        "file '{}'.)",
+        image, name, header, path);
+    fail("E-Element not in codomain");
+  }
+}
+
+void kgchmr(const Pass& pass, int mapping, bool onto) {
+  Routine here{"KGCHMR"};
+  const bool forReports = rxinc1::cspostsim(mapping) == 'y';
+  if (forReports ? pass.postSimulation < 2 : !pass.first && !pass.preliminary) return;
+  const int domain = rxinc1::csmpdm(mapping), codomain = rxinc1::csmpcd(mapping),
+            size = rxinc5::ssz(codomain);
+  const std::string& name = rxinc1::csnam(mapping);
+  const int* values = mappingValues(mapping).integers();
+  std::vector<bool> reached(static_cast<std::size_t>(size));
+  bool allInRange = true;
+  for (int i = 0; i < rxinc5::ssz(domain); ++i) {
+    if (values[i] >= 1 && values[i] <= size) {
+      reached[static_cast<std::size_t>(values[i] - 1)] = true;
+      continue;
+    }
+    allInRange = false;
+    say("\n %% The value {} in position {} of set mapping '{}'\n     is out of range.\n"
+        " (This value should be between 1 and {}.)",
+        values[i], i + 1, name, size);
+  }
+  if (!allInRange) fail("E-Set mapping goes out of range");
+  if (!onto) return;
+  bool allReached = true;
+  for (int i = 1; i <= size; ++i) {
+    if (reached[static_cast<std::size_t>(i - 1)]) continue;
+    if (allReached) say(" ");
+    allReached = false;
+    say(" %% Set mapping \"{}\" is not onto since nothing from\n  set \"{}\" maps onto element \"{}\" of set "
+        "\"{}\".",
+        name, rxinc5::stnm(domain), rxinc5::elementName(codomain, i), rxinc5::stnm(codomain));
+  }
+  if (!allReached) fail("E-Mapping " + padded(name, 12) + " is not onto");
+}

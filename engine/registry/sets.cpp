@@ -1,0 +1,234 @@
+// SET statements: a set gets its size and its element names when the run first needs them, from a data file,
+// from other sets or from values of the model. The names go into the store of all names, where the sets stand
+// in their order.
+
+#include "registry/sets.h"
+
+#include <algorithm>
+#include <cctype>
+
+#include "dataio/data_files.h"
+#include "registry/elements.h"
+#include "registry/kgbas1.h"
+#include "registry/rxinc5.h"
+#include "registry/set_expression.h"
+#include "statements/storage.h"
+#include "support/failure.h"
+#include "support/messages.h"
+#include "support/names.h"
+#include "support/sorting.h"
+
+namespace {
+
+using Names = std::vector<std::string>;
+constexpr std::size_t longestName = 12;
+
+Names namesOf(int set) {
+  const std::span<const std::string> names = elementNames(set);
+  return {names.begin(), names.end()};
+}
+
+// Names from a data file.
+
+/// Names that don't look like those in a description could not be used there.
+void checkStyle(const std::string& name, int number) {
+  constexpr std::string_view allowed = "abcdefghijklmnopqrstuvwxyz0123456789_@";
+  const std::string letters = lowerCase(name);
+  const std::size_t wrong = letters.find_first_not_of(allowed);
+  if (std::isalpha(static_cast<unsigned char>(letters.front())) == 0) {
+    say("\n Element number {} \"{}\" does not begin with a letter.\n  This is normally not allowed.", number,
+        name);
+  } else if (name.find(' ') != std::string::npos) {
+    say("\n Element number {} \"{}\" has a space in its name.\n  Normally characters must be letters, "
+        "digits, \"_\" or \"@\".",
+        number, name);
+  } else if (wrong != std::string::npos) {
+    say("\n Element number {} \"{}\" contains character \"{}\".\n  Normally characters must be letters, "
+        "digits, \"_\" or"
+        " \"@\".",
+        number, name, name[wrong]);
+  } else {
+    return;
+  }
+  say("\n If you wish to use this element name, add the statement\n   \"set elements read style = flexible "
+      ";\" \n"
+      " to your Command file.\n[See section 4.6.9 of OVD-2.]");
+  fail("E-Illegal element name (Kelmar style)");
+}
+
+void checkNames(const Names& names) {
+  int number = 0;
+  for (const std::string& name : names) {
+    ++number;
+    if (name.empty()) {
+      say("\n  Element name number {} is all blanks.\n  This is not allowed.", number);
+      fail("E-One name blank");
+    }
+    if (name.size() > longestName) {
+      say("\n  Element name number {} \"{}\" has more than {} characters.", number, name, longestName);
+      fail("E-UNEXPECTED LENGTH OF STRINGS");
+    }
+    if (kgbas1::kelmarelementstyle) checkStyle(name, number);
+  }
+  if (const auto twice = ovcda(names)) {
+    say("\n  Element numbers {} and {} are the same '{}' (ignoring case).\n  This is not allowed.",
+        twice->first, twice->second, names[static_cast<std::size_t>(twice->first - 1)]);
+    fail("E-Duplicate names");
+  }
+}
+
+Names readNames(const axs::SetStatement& s) {
+  har::Reader& file = headerArrayFile(s.file);
+  Names names = file.texts(s.header);
+  try {
+    checkNames(names);
+  } catch (const Failure&) {
+    say("  (The elements of set '{}' stand at header '{}' on file '{}'.)", s.name, s.header,
+        file.path().string());
+    throw;
+  }
+  return names;
+}
+
+// Names from other sets and from values of the model.
+
+/// The set formula before the statement has left 1 for each element that is chosen. The flags give way to the
+/// map from the new set to the big one.
+Names chosenNames(int bigSet, int subset) {
+  const std::span<const std::string> all = elementNames(bigSet);
+  const int first = rxinc5::ssmpst(subset);
+  require(first > 0, "E-Expect SSMPST(SSNO) > 0");
+  Names names;
+  for (int i = 1; i <= rxinc5::ssz(bigSet); ++i) {
+    int& flag = rxinc6::ssmp(first + i - 1);
+    const bool chosen = flag == 1;
+    flag = 0;
+    if (!chosen) continue;
+    rxinc6::ssmp(first + static_cast<int>(names.size())) = i;
+    names.push_back(all[static_cast<std::size_t>(i - 1)]);
+  }
+  return names;
+}
+
+/// The names of a set in the order of a coefficient's values, or of a variable's (minus its number).
+Names kgstrnk(int set, int rankedBy, bool descending) {
+  Routine here{"KGSTRNK"};
+  const std::span<const std::string> names = elementNames(set);
+  const View view = rankedBy > 0 ? ssctp(rankedBy) : ssvtp(-rankedBy);
+  require(view && view.count() == static_cast<std::int64_t>(names.size()),
+          "E-Unexpected IEIN value for ranked set");
+  std::vector<float> values(names.size());
+  for (std::size_t i = 0; i < values.size(); ++i) {
+    values[i] = view.type == 'i' ? static_cast<float>(view.integers()[i]) : view.reals()[i];
+  }
+  Names ranked;
+  for (int place : ovqsort(values, descending)) ranked.push_back(names[static_cast<std::size_t>(place - 1)]);
+  return ranked;
+}
+
+std::size_t longest(const Names& names) {
+  std::size_t length = 0;
+  for (const std::string& name : names) length = std::max(length, name.size());
+  return length;
+}
+
+/// A name cut to fit into the name of a pair, with the set's first letter and the number in front to tell it
+/// apart.
+std::string tagged(const std::string& name, std::size_t number, const std::string& set, std::size_t length) {
+  const std::string tag = upperCase(set.substr(0, 1)) + std::to_string(number);
+  const bool hasTag = sameName(std::string_view(name).substr(0, tag.size()), tag);
+  return (tag + (hasTag ? name.substr(tag.size()) : name)).substr(0, length);
+}
+
+/// All pairs of elements of two sets, the first set running fastest: a1_x, a2_x, a1_y, a2_y.
+Names kgelpr(int setA, int setB) {
+  Routine here{"KGELPR"};
+  Names a = namesOf(setA), b = namesOf(setB);
+  const std::size_t room = longestName - 1, lengthA = longest(a), lengthB = longest(b);
+  const auto shorten = [](Names& names, int set, std::size_t length) {
+    for (std::size_t i = 0; i < names.size(); ++i)
+      names[i] = tagged(names[i], i + 1, rxinc5::stnm(set), length);
+  };
+  if (lengthA + lengthB > room) {
+    const bool bothLong = lengthA >= 6 && lengthB >= 6;
+    if (bothLong || lengthA >= 6) shorten(a, setA, bothLong ? 6 : room - lengthB);
+    if (bothLong || lengthA < 6) shorten(b, setB, bothLong ? 5 : room - lengthA);
+  }
+  Names pairs;
+  for (const std::string& second : b) {
+    for (const std::string& first : a) pairs.push_back(first + "_" + second);
+  }
+  if (const auto twice = ovcda(pairs)) {
+    const int i = (twice->second - 1) % rxinc5::ssz(setA) + 1,
+              j = (twice->second - 1) / rxinc5::ssz(setA) + 1;
+    say(" Unable to allocate names for elements of Set product.\n [Problem occurs with element \"{}\" "
+        "(number {}) of first\n"
+        "   set, and element \"{}\" (number {}) of second set.]",
+        rxinc5::elementName(setA, i), i, rxinc5::elementName(setB, j), j);
+    fail("E-Product not set up");
+  }
+  return pairs;
+}
+
+Names formNames(const axs::SetStatement& s) {
+  switch (s.namesFrom) {
+    case 'r':
+      return readNames(s);
+    case '=':
+      return namesOf(s.setA);
+    case 'E':
+      return kgstexp(s.set);
+    case 'F':
+      return chosenNames(s.setA, s.setB);
+    case 'R':
+      require(s.stem == "u" || s.stem == "d", filled("E-Unexpected ISTEM value for Set Ranked:{}", s.stem));
+      return kgstrnk(s.first, s.last, s.stem == "d");
+    case 'p':
+      return kgelpr(s.setA, s.setB);
+    default:
+      failInternally("E-Unexpected TYPE, SZST and/or ELST");
+  }
+}
+
+/// Puts the names of a set in front of those of the next set that has any. Earlier names of the set give way.
+void store(int set, const Names& names) {
+  using namespace rxinc5;
+  auto& all = rxinc3::stel.all();
+  const auto shiftLater = [set](int by) {
+    for (int later = set + 1; later <= numst; ++later) {
+      if (elad(later) > 0) elad(later) += by;
+    }
+  };
+  if (elad(set) > 0) {
+    const auto old = all.begin() + elad(set) - 1;
+    all.erase(old, old + ssz(set));
+    shiftLater(-ssz(set));
+  }
+  int address = static_cast<int>(all.size()) + 1;
+  for (int later = numst; later > set; --later) {
+    if (elad(later) > 0) address = elad(later);
+  }
+  all.insert(all.begin() + address - 1, names.begin(), names.end());
+  shiftLater(static_cast<int>(names.size()));
+  elad(set) = address;
+  ssz(set) = static_cast<int>(names.size());
+}
+
+}  // namespace
+
+void kgst(const Pass& pass, int item) {
+  kgst(pass, axs::setStatement(item));
+}
+
+void kgst(const Pass& pass, const axs::SetStatement& s) {
+  Routine here{"KGST"};
+  if (!isDue(pass, s.postSimulation)) return;
+  if (pass.echo) say("Set '{}'", s.name);
+  if (s.namesFrom == 'f') {
+    rxinc5::ssz(s.set) = s.largest;  // The names have been there from the start.
+  } else {
+    store(s.set, formNames(s));
+  }
+  rxinc5::szub(s.set) = rxinc5::ssz(s.set);
+  if (pass.echo) say("  [Set has size {}.]", rxinc5::ssz(s.set));
+}
