@@ -1,0 +1,25 @@
+#pragma once
+// Statements of the Command file that choose components for a purpose: "cumulatively-retained endogenous",
+// "XAC-retained" and "subtotal".
+
+#include <string>
+#include <string_view>
+
+#include "closure/selection.h"
+#include "setup/command_file.h"
+
+/// From what a statement may choose.
+struct Candidates {
+  Selection components;
+  std::string_view what;  ///< "endogenous"; empty when every component may be chosen
+};
+
+/// The components that all statements of this purpose choose together; without a statement the given ones.
+Selection cmchss(std::string_view purpose, const Candidates& candidates, const Selection& otherwise);
+
+/// The components that a subtotal statement names, and the description behind its "=".
+struct DescribedChoice {
+  Selection components;
+  std::string description;
+};
+DescribedChoice cmchss(const Statement& subtotal, const Candidates& candidates);

@@ -1,0 +1,76 @@
+#pragma once
+// From the results of the multi-step calculations to those of the simulation, with their accuracy. The driver
+// keeps one object for the run and calls it in this order:
+//
+//   before the first pass        SolutionAccuracy accuracy(plan)
+//   after every pass             accuracy.kgsmv(solution for the whole shock, length of the subinterval)
+//   end of a subinterval         result = accuracy.kgpext(results of the calculations, result)
+//                                updated = kgudex(plan.calculations, data of the calculations)
+//                                useData(updated.data)
+//                                accuracy.judgeSubinterval(updated.accuracy)
+//                                kgcshs(...)
+//                                accuracy.kgcrmv(done, length)
+//   after the last subinterval   accuracy.kgwoas(), then the Solution file
+//   when all files are written   accuracy.kgwmve(), kgerwa(), refuseLowAccuracy(), uxrens(...)
+
+#include <span>
+#include <vector>
+
+#include "closure/selection.h"
+#include "multistep/accuracy.h"
+#include "multistep/calculation.h"
+#include "multistep/solution.h"
+
+struct AccuracyPlan {
+  extrapolation::Calculations calculations;
+  Method method = Method::Gragg;
+  Selection followed;        ///< components that are judged
+  TextFile* file = nullptr;  ///< the Extrapolation Accuracy file, if there is one
+};
+
+class SolutionAccuracy {
+ public:
+  SolutionAccuracy(const std::vector<ResultVariable>& variables, AccuracyPlan plan);
+
+  /// Notes how far the components moved in a pass. length: of the subinterval, as a part of the simulation.
+  void kgsmv(const Solution& pass, double length);
+
+  /// Extrapolates the results of the calculations of a subinterval and carries them on to the start of the
+  /// simulation. before: the results of the earlier subintervals, empty in the first one.
+  SolutionParts kgpext(std::span<const SolutionParts> made, const SolutionParts& before);
+
+  /// The face numbers of a subinterval.
+  void judgeSubinterval(const AccuracyTally& data) const;
+
+  /// Reports components that moved much further than before, at the end of a subinterval. done: part of the
+  /// simulation up to the end of this subinterval.
+  void kgcrmv(double done, double length);
+
+  /// The accuracy over all subintervals.
+  void kgwoas() const;
+  /// Lists the components that moved too far, at the end of the run.
+  void kgwmve() const;
+
+ private:
+  /// What is remembered of a component from one subinterval to the next.
+  struct Component {
+    signed char code = 0, figures = extrapolation::machineFigures,
+                levelsFigures = extrapolation::machineFigures;
+    bool diverges = false;  ///< in this subinterval
+    int problem = 0;        ///< subinterval of its latest convergence problem
+  };
+  struct Movement {
+    std::vector<float> largest, mean, earlierMean;  ///< change for each unit of the simulation
+  };
+
+  Solution kgrext(std::span<const SolutionParts> made, std::size_t part) const;
+  void kgexsl(std::span<const SolutionParts> made, const Solution& extrapolated);
+  void remember(std::size_t component, const extrapolation::Verdict& verdict);
+  std::string name(std::size_t component) const;
+
+  const std::vector<ResultVariable>& variables_;
+  AccuracyPlan plan_;
+  std::vector<Component> components_;
+  Movement movement_;
+  AccuracyTally subinterval_;
+};

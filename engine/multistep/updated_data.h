@@ -1,0 +1,16 @@
+#pragma once
+// The updated data that two or three multi-step calculations point to.
+
+#include <span>
+
+#include "dataio/data_files.h"
+#include "multistep/accuracy.h"
+
+struct ExtrapolatedData {
+  DataVersion data;
+  AccuracyTally accuracy;  ///< of all updated values, with three calculations
+};
+
+/// Extrapolates the updated data of the calculations of a subinterval value by value and shows how accurate
+/// they are. The data of a single calculation pass through.
+ExtrapolatedData kgudex(const extrapolation::Calculations& calculations, std::span<const DataVersion> made);

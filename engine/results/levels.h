@@ -1,0 +1,16 @@
+#pragma once
+// Levels results: the values behind the changes, before and after the simulation.
+
+#include <vector>
+
+#include "multistep/solution.h"
+
+/// The levels of all variables that have any, one after the other, each in its component order.
+struct Levels {
+  std::vector<float> before, after;
+};
+
+/// Takes the levels before the simulation from the data, after the formulas of the first pass.
+Levels kgorlv(const std::vector<ResultVariable>& variables);
+/// Works out those after it.
+void kgfnlv(const std::vector<ResultVariable>& variables, const Solution& result, Levels& levels);

@@ -1,0 +1,16 @@
+#pragma once
+// Subtotals: the part of the results that some of the shocks cause.
+
+#include <string>
+#include <vector>
+
+#include "closure/selection.h"
+
+struct Subtotal {
+  std::string description;
+  Selection components;  ///< the shocked components whose shocks it sums over
+};
+
+/// Reads the "subtotal" statements of the Command file, once the shocks are known. Every subtotal adds a
+/// right-hand side to each pass.
+std::vector<Subtotal> uxuist();
