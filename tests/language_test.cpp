@@ -90,4 +90,90 @@ TEST(Language, TakesEquationsApart) {
   EXPECT_EQ(model.variables[3].status, 'b');
 }
 
+/// What the reader says about the shop with one more statement.
+std::string complaintAbout(const std::string& statement) {
+  testing::internal::CaptureStdout();
+  try {
+    read(shop + statement);
+  } catch (const Failure&) {
+    return testing::internal::GetCapturedStdout();
+  }
+  testing::internal::GetCapturedStdout();
+  return "nothing";
+}
+
+TEST(Language, RefusesWhatItCannotTranslate) {
+  const std::pair<const char*, const char*> cases[]{
+      {"Formula (all,c,COM) INCOME(c) = 1;", "Index 'c' runs over COM, which is no subset of HOU"},
+      {"Formula (all,c,COM)(all,h,HOU) INCOME(h) = 1;", "Index 'c' is missing on the left side"},
+      {"Formula (all,h,HOU) INCOME(h) = SHARE(\"food\");", "'SHARE' has 2 arguments"},
+      {"Formula (all,h,HOU) INCOME(h) = SPENT(h);", "Unknown name 'SPENT'"},
+      {"Formula (all,h,HOU) INCOME(h) = SPEND(\"wine\",h);", "Set COM has no listed element 'wine'"},
+      {"Formula (all,h,HOU) INCOME(h) = y(h)^3;", "Only squares"},
+      {"Formula (all,h,HOU) INCOME(h) = (1 + 2;", "Expecting ')', not ';'"},
+      {"Coefficient NEW; Formula (all,h,HOU) INCOME(h) = NEW;", "'NEW' is used before it has values"},
+      {"Coefficient y;", "'y' is declared already"},
+      {"Equation E_z (all,c,COM) p(c)*p(c) = 0;", "must end with the one variable that it multiplies"},
+      {"Equation E_z (all,c,COM) p(c) + 2*p(c) = 0;", "Gather the terms of variable 'p' in one"},
+      {"Update (all,c,COM)(all,h,HOU) SPEND(c,h) = 0;", "'SPEND' is updated already"},
+      {"Backsolve E_dy2 (all,h,HOU) dy(h) = 1;", "'dy' is backsolved already"},
+      {"Solve everything;", "Unknown statement 'Solve'"},
+  };
+  for (const auto& [statement, reason] : cases) {
+    EXPECT_THAT(complaintAbout(statement),
+                testing::AllOf(testing::HasSubstr(reason), testing::HasSubstr(".model:27:")))
+        << statement;
+  }
+}
+
+TEST(Language, UpdatedDataAreComplete) {
+  const Model model = read(shop + R"(
+Coefficient (all,c,COM) TASTE(c);
+Read TASTE from file DATA header "TAST";
+File FIXED;
+Coefficient KEPT;
+Read KEPT from file FIXED header "KEPT";
+Coefficient (all,c,COM) PRICE(c);
+Formula (initial) (all,c,COM) PRICE(c) = 1;
+Update (all,c,COM) PRICE(c) = PRICE(c)*p(c)/100;)");
+  std::vector<std::string> stage;
+  for (const Statement& one : model.updates) {
+    const bool isUpdate = one.kind == Statement::Kind::Update;
+    stage.push_back((isUpdate ? "update " : "write ") +
+                    model.coefficients[static_cast<std::size_t>(one.number - 1)].name +
+                    (isUpdate ? "" : " " + one.header));
+  }
+  EXPECT_THAT(stage, ElementsAre("update SPEND", "write SPEND SPND", "write SHARE C003", "write TASTE TAST",
+                                 "update PRICE", "write PRICE C006"));
+}
+
+TEST(Scanner, TellsWordsApart) {
+  const auto words = [](std::string_view text, Dialect dialect) {
+    std::string result;
+    Scanner scanner(text, dialect);
+    try {
+      for (Token token = scanner.next(); token.kind != Token::Kind::End; token = scanner.next()) {
+        result += "ondrqi$"[static_cast<int>(token.kind)] + token.text + "|";
+      }
+    } catch (const Complaint& complaint) {
+      result += complaint.message;
+    }
+    return result;
+  };
+  const std::tuple<const char*, Dialect, const char*> cases[]{
+      {"x<=1 <>y anD(", Dialect::CommandFile, "nx|oLE|d1|oNE|ny|oAND|o(|"},
+      {"1.5E3 12abc", Dialect::CommandFile, "r1.5|nE3|n12abc|"},
+      {"1.5E3 2e-9 .5", Dialect::Model, "r1.5E3|r2e-9|r.5|"},
+      {"a ! remark\nb", Dialect::Model, "na|nb|"},
+      {"a ! remark", Dialect::CommandFile,
+       "na| Kelmar-like comments are not allowed in \"extra\" statements."},
+      {"1.2.3", Dialect::CommandFile, " Two decimal points."},
+      {"abc.def", Dialect::CommandFile, "nabc| Not a real number. (No digit before or after dot.)"},
+      {"\"\" #a label# $pos", Dialect::CommandFile, "q|ia label|$$POS|"},
+      {"$x", Dialect::CommandFile, " Unexpected word."},
+      {"\"open", Dialect::CommandFile, " Expected '\"'."},
+  };
+  for (const auto& [text, dialect, expected] : cases) EXPECT_EQ(words(text, dialect), expected) << text;
+}
+
 }  // namespace

@@ -73,6 +73,14 @@ void equationDrivers(Model& model, Drivers& drivers) {
   if (count > 0) drivers.end(model.equationDrivers, static_cast<int>(model.equations.size()));
 }
 
+bool isRead(const Statement& statement) {
+  return statement.kind == Statement::Kind::Read || statement.kind == Statement::Kind::MappingRead;
+}
+
+bool isFirstValue(const Statement& statement) {
+  return statement.kind == Statement::Kind::Formula && statement.initial;
+}
+
 /// The write that puts a coefficient's value into the updated data: where it was read, or, for one that a
 /// formula gave its first value, into the data that no file of the model holds.
 Statement updatedWrite(const Model& model, int coefficient) {
@@ -80,11 +88,13 @@ Statement updatedWrite(const Model& model, int coefficient) {
   write.kind = Statement::Kind::Write;
   write.updated = true;
   write.number = coefficient;
-  for (const Statement& read : model.formulas) {
-    if (read.kind != Statement::Kind::Read || read.number != coefficient) continue;
-    write.file = read.file;
-    write.header = read.header;
-    return write;
+  for (const Statement& source : model.formulas) {
+    if (source.number != coefficient || !(isRead(source) || isFirstValue(source))) continue;
+    write.item = source.item;
+    write.line = source.line;
+    write.file = source.file;
+    write.header = source.header;
+    if (isRead(source)) return write;
   }
   std::array<char, 16> header{};
   std::snprintf(header.data(), header.size(), "C%03d", coefficient);
@@ -92,13 +102,11 @@ Statement updatedWrite(const Model& model, int coefficient) {
   return write;
 }
 
-/// Values that last from pass to pass: read, or computed once. Those of mappings stay as they are, without a
-/// write.
+/// Values that last from pass to pass although no update changes them: read, or computed once.
 std::vector<int> lasting(const Model& model) {
   std::vector<int> result;
   for (const Statement& one : model.formulas) {
-    const bool isRead = one.kind == Statement::Kind::Read || one.kind == Statement::Kind::MappingRead;
-    if (!isRead && !(one.kind == Statement::Kind::Formula && one.initial)) continue;
+    if (!isRead(one) && !isFirstValue(one)) continue;
     const auto& coefficient = model.coefficients[static_cast<std::size_t>(one.number - 1)];
     if (!coefficient.postSimulation && !coefficient.updated) result.push_back(one.number);
   }
@@ -107,8 +115,16 @@ std::vector<int> lasting(const Model& model) {
   return result;
 }
 
+/// Whether updates change anything on a file. Others need no updated version.
+bool isUpdated(const Model& model, int file) {
+  return std::ranges::any_of(model.formulas, [&](const Statement& one) {
+    return isRead(one) && one.file == file &&
+           model.coefficients[static_cast<std::size_t>(one.number - 1)].updated;
+  });
+}
+
 /// Each update is followed by the write of the new values. Data that no update changes are written too,
-/// before the update of the next coefficient by number.
+/// before the update of the next coefficient by number; each of them counts as a routine.
 void updates(Model& model, int routine, Drivers& drivers) {
   std::vector<Statement> stage;
   const std::vector<int> kept = lasting(model);
@@ -116,9 +132,9 @@ void updates(Model& model, int routine, Drivers& drivers) {
   int count = 0;
   auto keepBefore = [&](int coefficient) {
     for (; next != kept.end() && *next < coefficient; ++next, ++routine) {
-      const auto& one = model.coefficients[static_cast<std::size_t>(*next - 1)];
-      if (one.codomain && !one.initial) continue;
-      stage.push_back(updatedWrite(model, *next));
+      Statement write = updatedWrite(model, *next);
+      if (write.file && !isUpdated(model, write.file)) continue;
+      stage.push_back(std::move(write));
       ++count;
     }
   };
