@@ -97,3 +97,8 @@ class SolverMemory {
 [[nodiscard]] SolveReport kgsim(const LeftSide& left, const RightSides& right, const SolveSettings& settings,
                                 const SolvePosition& position, const SystemNames& names,
                                 SolverMemory& memory);
+
+/// Compares the size of a solution for the whole shock with that of the last pass and warns when it varies
+/// too much. kgsim does so itself; a first pass whose solution was found together with that of another
+/// calculation asks for it here. Returns the sum of its absolute values.
+float compareSolution(std::span<const float> solution, const SolvePosition& position, SolverMemory& memory);

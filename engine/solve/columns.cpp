@@ -1,0 +1,291 @@
+// Solution of all right-hand sides of a pass with the same factors. The factors are only as exact as single
+// precision and the pivots allow, so the solution is refined: what is left of each equation, summed in double
+// precision, is solved for again and added, as long as less is left each time. Results that moved a lot on
+// the way, and equations that are still not satisfied, are worth a warning.
+
+#include <algorithm>
+#include <array>
+#include <cmath>
+
+#include "solve/pass_system.h"
+#include "support/allocation.h"
+#include "support/arithmetic.h"
+#include "support/clock.h"
+#include "support/failure.h"
+#include "support/messages.h"
+
+bool badlySatisfied(double residual, double terms) {
+  if (terms >= 1) return residual >= terms / 50;
+  if (terms >= 0.01) return residual >= terms / 10;
+  return terms >= 1e-5 && residual >= terms / 5;
+}
+
+namespace {
+
+constexpr int mostReported = 10;
+
+/// Up to Width right-hand sides at once; the values of an equation stand together.
+template <int Width>
+class Columns {
+ public:
+  Columns(const PassSystem& system, const lu::Factors& factors) : s_(system), factors_(factors) {
+    for (auto* list : {&right_, &solution_}) allocation::resize(*list, size());
+    if (s_.settings.refine) {
+      for (auto* list : {&next_, &largest_}) allocation::resize(*list, size());
+    }
+    if (s_.settings.refine || s_.settings.warn) {
+      allocation::resize(left_, size());
+      allocation::resize(sum_, size());
+    }
+  }
+
+  void solve(std::span<const std::span<float>> columns) {
+    count_ = static_cast<int>(columns.size());
+    std::fill(right_.begin(), right_.end(), 0.0F);
+    for (int c = 0; c < count_; ++c) {
+      for (int i = 0; i < s_.size(); ++i) {
+        // The equations hold the shocked part on the left as well.
+        right_[at(i, c)] = s_.rowFactor.empty() ? -columns[c][i] : -columns[c][i] * s_.rowFactor[i];
+      }
+    }
+    solution_ = right_;
+    lu::solve<Width>(factors_, solution_.data(), s_.settings.transpose);
+    if (s_.settings.refine && s_.settings.refinements > 0) refine();
+  }
+
+  void copyTo(int c, std::span<float> column) const {
+    for (int i = 0; i < s_.size(); ++i) {
+      column[i] = s_.columnFactor.empty() ? solution_[at(i, c)] : solution_[at(i, c)] * s_.columnFactor[i];
+    }
+  }
+
+  void warnOfChanges(int c, const std::string& label) const;
+  /// Sums up the terms of all equations, for the reports that follow.
+  void checkEquations();
+  int warnOfEquations(int c, const std::string& label) const;
+
+ private:
+  struct Progress {
+    double sum = 0, largest = 0;  ///< of what is left of the equations
+    int bad = 0, accepted = 0;
+    bool done = false;
+  };
+
+  std::int64_t size() const { return std::int64_t{s_.size()} * Width; }
+  static std::size_t at(int i, int c) {
+    return static_cast<std::size_t>(i) * Width + static_cast<std::size_t>(c);
+  }
+
+  /// What is left of every equation.
+  void findLeft(const std::vector<float>& solution) {
+    std::copy(right_.begin(), right_.end(), sum_.begin());
+    const int* row = s_.left.row.data();
+    const int* column = s_.left.column.data();
+    const float* value = s_.value();
+    for (int k = 0; k < s_.entries(); ++k) {
+      double* sum = &sum_[at(row[k] - 1, 0)];
+      const float* x = &solution[at(column[k] - 1, 0)];
+      for (int c = 0; c < Width; ++c) sum[c] -= static_cast<double>(value[k]) * x[c];
+    }
+    std::copy(sum_.begin(), sum_.end(), left_.begin());
+  }
+
+  void refine() {
+    next_ = solution_;
+    for (std::size_t i = 0; i < largest_.size(); ++i) largest_[i] = std::abs(solution_[i]);
+    std::array<Progress, Width> progress;
+    for (int step = 1;; ++step) {
+      findLeft(next_);
+      bool goOn = false;
+      for (int c = 0; c < count_; ++c) {
+        judge(c, step, progress[c]);
+        goOn = goOn || !progress[c].done;
+      }
+      if (!goOn) return;
+      lu::solve<Width>(factors_, left_.data(), s_.settings.transpose);
+      for (int c = 0; c < count_; ++c) {
+        if (progress[c].done) continue;
+        for (int i = 0; i < s_.size(); ++i) {
+          next_[at(i, c)] += left_[at(i, c)];
+          largest_[at(i, c)] = std::max(largest_[at(i, c)], std::abs(next_[at(i, c)]));
+        }
+      }
+    }
+  }
+
+  /// Accepts the latest solution of a column if less is left of its equations, and decides whether to go on.
+  void judge(int c, int step, Progress& last) {
+    if (last.done) return;
+    double sum = 0, largest = 0;
+    for (int i = 0; i < s_.size(); ++i) {
+      const double size = std::abs(static_cast<double>(left_[at(i, c)]));
+      sum += size;
+      largest = std::max(largest, size);
+    }
+    if (step > 1) {
+      const bool better =
+          (sum < last.sum && largest <= last.largest) || (sum == last.sum && largest < last.largest);
+      if (!better) last.bad += (sum >= last.sum ? 1 : 0) + (largest >= last.largest ? 1 : 0);
+      last.done = last.bad > 1 || !std::isfinite(sum);
+      if (last.done) return;
+      for (int i = 0; i < s_.size(); ++i) solution_[at(i, c)] = next_[at(i, c)];
+      ++last.accepted;
+    }
+    last.sum = sum;
+    last.largest = largest;
+    last.done = largest == 0 || last.accepted == s_.settings.refinements;
+  }
+
+  const PassSystem& s_;
+  const lu::Factors& factors_;
+  int count_ = 0;
+  std::vector<float> right_, solution_;
+  std::vector<float> next_, left_;  ///< the solution being tried, what it leaves of the equations
+  std::vector<float> largest_;      ///< largest value that each component has had
+  std::vector<double> sum_;
+  std::vector<float> terms_,
+      solved_;  ///< of each equation: sum of the sizes of its terms, largest solution in it
+};
+
+template <int Width>
+void Columns<Width>::warnOfChanges(int c, const std::string& label) const {
+  if (!s_.settings.refine || s_.settings.refinements == 0) return;
+  int warnings = 0;
+  for (int j = 0; j < s_.size(); ++j) {
+    const float result = solution_[at(j, c)], candidate = largest_[at(j, c)];
+    if (result == 0) continue;
+    const double lost = std::log10(static_cast<double>(candidate) / std::abs(result));
+    if (lost < 3) continue;
+    const bool isChange = s_.names.isChange && s_.names.isChange(j + 1);
+    if (std::abs(result) < (isChange ? 5.0F : 0.1F)) continue;
+    if (++warnings == 1) {
+      say("\n ITERATIVE REFINEMENT ACCURACY WARNINGS\n --------------------------------------");
+      say(" %%WARNING. Relatively large changes during iterative refinement indicate\n   that the {} results "
+          "for the "
+          "following variables\n   may not be very accurate. Please be careful when using/reporting\n   "
+          "results for "
+          "these variables.",
+          label);
+      say(" [NOTE. If you are able to backsolve for these variables,\n         you may avoid these "
+          "problems.]");
+    }
+    if (warnings > mostReported) continue;
+    say("  {}. Result:{}, \bOne candidate:{}\b [Lose {} figs.]", s_.names.variable(j + 1), result, candidate,
+        static_cast<int>(lost));
+    noteWarning("W-Iterative refinement accuracy warnings");
+  }
+  if (warnings > mostReported) {
+    say(" (%% Another {} iterative refinement accurace warnings\n  for this RHS have been suppressed.)",
+        warnings - mostReported);
+  }
+  if (warnings > 0) {
+    say(" [End of iterative refinement accuracy warnings for {}]\n", label);
+    say("[See section 7.6 of OVD-9.]");
+  }
+}
+
+template <int Width>
+void Columns<Width>::checkEquations() {
+  findLeft(solution_);
+  allocation::assign(terms_, size(), 0.0F);
+  allocation::assign(solved_, size(), 0.0F);
+  const int* row = s_.left.row.data();
+  const int* column = s_.left.column.data();
+  const float* value = s_.value();
+  for (int k = 0; k < s_.entries(); ++k) {
+    if (value[k] == 0) continue;
+    float* terms = &terms_[at(row[k] - 1, 0)];
+    float* solved = &solved_[at(row[k] - 1, 0)];
+    const float* x = &solution_[at(column[k] - 1, 0)];
+    for (int c = 0; c < Width; ++c) {
+      terms[c] += std::abs(value[k] * x[c]);
+      solved[c] = std::max(solved[c], std::abs(x[c]));
+    }
+  }
+}
+
+template <int Width>
+int Columns<Width>::warnOfEquations(int c, const std::string& label) const {
+  int warnings = 0;
+  for (int i = 0; i < s_.size(); ++i) {
+    const float right = right_[at(i, c)];
+    if (right == 0 && solved_[at(i, c)] <= 1e-5F) continue;
+    const double terms = std::abs(static_cast<double>(right)) + terms_[at(i, c)];
+    const float left = left_[at(i, c)];
+    if (!badlySatisfied(std::abs(left), terms)) continue;
+    if (++warnings == 1) say("\n {}", label);
+    if (warnings > mostReported) continue;
+    const std::string name = s_.names.equation(i + 1);
+    say(" %%WARNING. Equation {} is not satisfied very accurately.\n (Sum of its terms is {} while\b sum of "
+        "their "
+        "absolute values is {}.)",
+        name, left, terms);
+    say(" This is serious since it means that the LHS matrix may\n  not be really invertible.");
+    say("[See Section 12.6.1 of OVD-3.]");
+    noteWarning("W-One equation is not satisfied very accurately");
+  }
+  if (warnings > mostReported) {
+    say(" (%% Another {} such warnings for this RHS have been suppressed.)", warnings - mostReported);
+  }
+  return warnings;
+}
+
+/// The columns of one multi-step calculation: the whole shock and its subtotals.
+template <int Width>
+int solveBlock(const PassSystem& system, const lu::Factors& factors,
+               std::span<const std::span<float>> columns) {
+  Routine here{"KGS1C"};
+  const float start = ovcpu();
+  const bool single = columns.size() == 1;
+  int inaccurate = 0;
+  Columns<Width> work(system, factors);
+  for (std::size_t first = 0; first < columns.size(); first += Width) {
+    const auto some = columns.subspan(first, std::min<std::size_t>(Width, columns.size() - first));
+    const auto label = [&](int c) {
+      const std::size_t column = first + static_cast<std::size_t>(c);
+      return column == 0 ? std::string("Cumulative solution") : filled("Subtotal number {}", column);
+    };
+    ovaprw("before calculating " + label(0));
+    work.solve(some);
+    if (system.settings.reportTimes && single)
+      say(" [CPU time for MA48C/MA28I is {} seconds.]", ovcpu() - start);
+    const float checking = ovcpu();
+    if (system.settings.warn) work.checkEquations();
+    for (int c = 0; c < static_cast<int>(some.size()); ++c) {
+      work.warnOfChanges(c, label(c));
+      if (system.settings.warn) inaccurate += work.warnOfEquations(c, label(c));
+      work.copyTo(c, some[static_cast<std::size_t>(c)]);
+    }
+    if (system.settings.reportTimes && single && system.settings.warn) {
+      say(" [CPU time for solution accuracy check is {} seconds.]", ovcpu() - checking);
+    }
+    ovaprw("while calculating " + label(0));
+  }
+  if (system.settings.reportTimes && !single) {
+    say(" [CPU time for solving all RH sides is {} seconds.]", ovcpu() - start);
+  }
+  return inaccurate;
+}
+
+}  // namespace
+
+void solveColumns(const PassSystem& system, const SolvePosition& position, const lu::Factors& factors,
+                  const RightSides& right, SolveReport& report) {
+  Routine here{"KGS3C"};
+  const auto each = static_cast<std::size_t>(position.subtotals) + 1;
+  require(!right.empty() && right.size() % each == 0 && right.size() <= 3 * each,
+          "E-Unexpected number of RH sides");
+  const std::span all(right);
+  for (std::size_t first = 0; first < all.size(); first += each) {
+    const auto block = all.subspan(first, each);
+    report.inaccurate +=
+        each == 1 ? solveBlock<1>(system, factors, block) : solveBlock<lu::together>(system, factors, block);
+    if (first == 0) {
+      say(" (Cumulative solution obtained.)");
+    } else if (first == each) {
+      say(" (Second cumulative solution obtained.)");
+    } else {
+      say(" (Third cumulative solution obtained.)");
+    }
+  }
+}

@@ -1,0 +1,128 @@
+#pragma once
+// Sparse LU factors of a square matrix P A Q = L U.
+//
+// A first analysis permutes the matrix to block upper triangular form and chooses the pivots of every
+// diagonal block by their size and by the fill they cause. It leaves an Order: which row and column stand at
+// each pivot position. From then on only the diagonal blocks have factors; what lies above them is used as it
+// came. The same order serves every later matrix with the same pattern: prepare() lays out the factors once,
+// factorise() computes them for new values.
+//
+//   Order order = analyse(matrix, controls).order;
+//   Factors factors = prepare(matrix, order);
+//   factorise(factors);             // again after new values
+//   solve(factors, x);
+//
+// All positions count from zero here. Values are single precision. Vectors grow through one gate, so that a
+// lack of memory ends in a message.
+
+#include <cstdint>
+#include <limits>
+#include <vector>
+
+namespace lu {
+
+/// A square matrix, entry by entry in column order.
+struct Matrix {
+  int size = 0;
+  std::vector<int> start;  ///< of each column, and the end of the last one
+  std::vector<int> row;
+  std::vector<float> value;
+};
+
+/// A diagonal block: consecutive pivot positions.
+struct Block {
+  int first = 0;
+  int size = 0;
+  int sparse = 0;           ///< pivots eliminated one by one; the rest of the block is a full matrix
+  bool triangular = false;  ///< a run of blocks of one pivot each: has no factors but its diagonal
+  std::int64_t full = 0;    ///< where its full matrix begins in Factors::full
+  int end() const { return first + size; }
+  int rest() const { return size - sparse; }
+};
+
+/// The row and the column of the matrix that stand at each pivot position, and the diagonal blocks.
+struct Order {
+  std::vector<int> row, column;
+  std::vector<Block> blocks;
+};
+
+struct Controls {
+  float threshold = 0.1f;    ///< a pivot's least size relative to the largest entry of its column
+  float fullDensity = 0.4f;  ///< what is left of a block is a full matrix from this density on
+  int searched = 3;          ///< columns and rows looked at for each pivot
+  bool everywhere = false;   ///< look at all that could be better instead
+};
+
+struct Analysis {
+  Order order;
+  int rank = 0;                            ///< structural: most entries a diagonal can have
+  std::vector<int> idleRows, idleColumns;  ///< those left without an entry on it, in pairs
+};
+
+struct Factors {
+  int size = 0;
+  Order order;
+
+  // The matrix in pivot order: of each column first the part inside its block, then the part above. In a
+  // triangular block only the diagonal entry counts as inside.
+  std::vector<int> start, above, row;
+  std::vector<float> value;
+  std::vector<int> place;  ///< where each entry of the matrix went
+
+  // L without its diagonal of ones, U without its diagonal, by columns.
+  std::vector<std::int64_t> lowerStart, upperStart;
+  std::vector<int> lowerRow, upperRow;
+  std::vector<float> lower, upper;
+  std::vector<float> inverse;  ///< 1 / pivot; 0 where there is none
+
+  std::vector<float> full;  ///< the full matrices by columns, factorised in place
+  std::vector<int> swap;    ///< row exchanged with each row of a full matrix, counted within it
+
+  std::int64_t entries() const;  ///< of all factors
+};
+
+struct Outcome {
+  int rank = 0;
+  float growth = 0;                        ///< largest factor a pivot row was multiplied by
+  std::vector<int> idleRows, idleColumns;  ///< rows and columns of the matrix that found no pivot
+};
+
+/// Most entries of a matrix that can stand on its diagonal together: columnOf[row], or -1. Returns their
+/// number.
+int matchRows(const Matrix& matrix, std::vector<int>& columnOf);
+
+/// Diagonal blocks of the matrix whose rows are matched with columns: the columns in block order, and where
+/// blocks begin, with the end as one more. No entry lies below the blocks.
+void findBlocks(const Matrix& matrix, const std::vector<int>& columnOf, std::vector<int>& columns,
+                std::vector<int>& starts);
+
+/// Pivots of one block by threshold and fill: the rows and columns in pivot order. Returns how many are
+/// eliminated one by one; the rest has become a full matrix.
+int choosePivots(const Matrix& block, const Controls& controls, std::vector<int>& rows,
+                 std::vector<int>& columns);
+
+/// Finds the blocks and pivots of a matrix. Stops after the blocks when the structural rank is short.
+Analysis analyse(const Matrix& matrix, const Controls& controls);
+
+/// Lays out the matrix and its factors in the given order, with the values of the matrix.
+Factors prepare(const Matrix& matrix, Order order);
+
+/// Computes the factors from the values in pivot order.
+Outcome factorise(Factors& factors);
+
+/// Factorises a full matrix by columns with its largest pivots in place; the row exchanged with each row goes
+/// to swap. Columns without a pivot are listed. Returns the rank.
+int factoriseFull(int size, float* matrix, int* swap, std::vector<int>& idleColumns);
+
+/// Right-hand sides that are solved together when there is more than one.
+constexpr int together = 8;
+
+/// Solves in place for one or for several right-hand sides, with the matrix or with its transpose. The values
+/// stand row by row, one for each right-hand side. Width is 1 or together.
+template <int Width>
+void solve(const Factors& factors, float* values, bool transposed = false);
+
+/// Logarithms of row and column factors that bring all entries as close to magnitude 1 as they can.
+void findScaling(const Matrix& matrix, std::vector<float>& rowLogarithm, std::vector<float>& columnLogarithm);
+
+}  // namespace lu

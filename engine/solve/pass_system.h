@@ -1,0 +1,63 @@
+#pragma once
+// What the parts of the linear solution share with one another: the system of the pass and what is remembered
+// of earlier ones.
+
+#include <memory>
+#include <string>
+#include <vector>
+
+#include "solve/lu/lu.h"
+#include "solve/solve.h"
+
+/// The left-hand side as it is solved: scaled when the user wants it.
+struct PassSystem {
+  const LeftSide& left;
+  const SolveSettings& settings;
+  const SystemNames& names;
+  std::vector<float> scaledValue;  ///< empty without scaling, as are the factors
+  std::vector<float> rowFactor, columnFactor;
+
+  int size() const { return left.size; }
+  int entries() const { return left.value.size(); }
+  const float* value() const { return scaledValue.empty() ? left.value.data() : scaledValue.data(); }
+};
+
+/// Positions of a left-hand side and the pivots found for it.
+struct KnownPivots {
+  lu::Matrix pattern;  ///< without values
+  lu::Order order;
+};
+
+struct SolverMemory::Content {
+  std::shared_ptr<const KnownPivots> first,
+      latest;  ///< of the first pass of the run, and of the latest analysis
+  lu::Factors factors;
+  std::shared_ptr<const KnownPivots> laidOut;  ///< the pivots that the factors are laid out for
+
+  // Entry by entry the last left-hand side, and where its values go in the factors: most passes bring the
+  // same positions.
+  std::vector<int> row, column, place;
+
+  float size = 0;  ///< of the last solution
+  int newtonCorrections = 0;
+};
+
+/// Names the variables that can't be solved for and the equations that have no use, both counted from zero.
+void reportIdle(const PassSystem& system, int rank, const std::vector<int>& rows,
+                const std::vector<int>& columns);
+
+/// Tells of rows and columns without any entry other than zero. Returns whether one has no entry at all.
+bool reportEmpty(const PassSystem& system);
+
+/// Factorises the left-hand side, with known pivots where they fit. The factors stay in memory. A singular
+/// left-hand side is explained to the user and noted in the report.
+void factorise(const PassSystem& system, const SolvePosition& position, SolverMemory::Content& memory,
+               SolveReport& report);
+
+/// Solves all right-hand sides and warns of results and equations that aren't accurate.
+void solveColumns(const PassSystem& system, const SolvePosition& position, const lu::Factors& factors,
+                  const RightSides& right, SolveReport& report);
+
+/// Whether an equation is satisfied badly: its residual against the sum of the absolute values of all its
+/// terms.
+bool badlySatisfied(double residual, double terms);

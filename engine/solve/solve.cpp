@@ -1,0 +1,139 @@
+// The linear solution of one pass, from the left-hand side as assembled to the changes of all endogenous
+// components.
+
+#include "solve/solve.h"
+
+#include <algorithm>
+#include <cmath>
+
+#include "solve/pass_system.h"
+#include "support/allocation.h"
+#include "support/arithmetic.h"
+#include "support/failure.h"
+#include "support/messages.h"
+
+SolverMemory::SolverMemory() : content_(std::make_unique<Content>()) {}
+SolverMemory::~SolverMemory() = default;
+SolverMemory::SolverMemory(SolverMemory&&) noexcept = default;
+SolverMemory& SolverMemory::operator=(SolverMemory&&) noexcept = default;
+
+namespace {
+
+void check(const LeftSide& left, const RightSides& right) {
+  const int entries = left.value.size();
+  require(left.size > 0 && left.row.size() == entries && left.column.size() == entries, "E-LHSNZ problem");
+  const auto inside = [&](int line) { return line >= 1 && line <= left.size; };
+  require(std::all_of(left.row.begin(), left.row.end(), inside) &&
+              std::all_of(left.column.begin(), left.column.end(), inside),
+          "E-Index out of range");
+  for (std::span<float> column : right) {
+    require(column.size() == static_cast<std::size_t>(left.size), "E-RHS length problem");
+  }
+}
+
+void announce(const LeftSide& left, const SolvePosition& position) {
+  if (position.pass > 1) {
+    say(" (There are now {} nonzeros in those parts of\n   the equations calculated for this step.)",
+        left.value.size());
+  }
+  if (position.subintervals > 1) {
+    say("\n (Beginning simulation for pass number {} of a {}-pass simulation,\n   subinterval {}.)",
+        position.pass, position.passes, position.subinterval);
+  } else if (position.passes > 1) {
+    say("\n (Beginning simulation for pass number {} of a {}-pass simulation.)", position.pass,
+        position.passes);
+  } else {
+    say("\n (Beginning a simulation.)");
+  }
+  if (position.pass == 1 && position.calculation == 1 && position.subinterval == 1) {
+    say("\n  (Total number of endogenous variables is {}.)", left.size);
+  }
+  say("  (Total number of nonzero entries \n   in the left hand side matrix is {}.)", left.value.size());
+  if (position.automaticAccuracy) {
+    say(" [Completed {} percent of the whole sim. Subint {} will do {}.]", 100 * position.completed,
+        position.subinterval, 100 * position.share);
+  }
+}
+
+void scale(PassSystem& system) {
+  ovaprw("before scaling equations in KGSIM2");
+  const LeftSide& left = system.left;
+  lu::Matrix matrix;  // by columns, only to find the factors
+  matrix.size = left.size;
+  allocation::assign(matrix.start, left.size + 1, 0);
+  allocation::resize(matrix.row, left.value.size());
+  allocation::resize(matrix.value, left.value.size());
+  for (int column : left.column) ++matrix.start[column];
+  for (int j = 0; j < left.size; ++j) matrix.start[j + 1] += matrix.start[j];
+  std::vector<int> next = matrix.start;
+  for (int k = 1; k <= left.value.size(); ++k) {
+    const int place = next[left.column(k) - 1]++;
+    matrix.row[place] = left.row(k) - 1;
+    matrix.value[place] = left.value(k);
+  }
+  lu::findScaling(matrix, system.rowFactor, system.columnFactor);
+  for (std::vector<float>* factors : {&system.rowFactor, &system.columnFactor}) {
+    for (float& factor : *factors) factor = std::exp(factor);
+  }
+  allocation::resize(system.scaledValue, left.value.size());
+  for (int k = 1; k <= left.value.size(); ++k) {
+    system.scaledValue[k - 1] =
+        left.value(k) * system.rowFactor[left.row(k) - 1] * system.columnFactor[left.column(k) - 1];
+  }
+  ovaprw("after scaling the equations");
+}
+
+}  // namespace
+
+float compareSolution(std::span<const float> solution, const SolvePosition& position, SolverMemory& memory) {
+  SolverMemory::Content& last = memory.content();
+  double sum = 0, squares = 0;
+  for (float value : solution) {
+    sum += std::abs(static_cast<double>(value));
+    squares += static_cast<double>(value) * value;
+  }
+  last.newtonCorrections = position.newton ? last.newtonCorrections + 1 : 0;
+  if (position.newton) {
+    say("\n [After Newton correction number {} after {} Euler steps.]", last.newtonCorrections,
+        position.eulerSteps);
+    say("\n The norm of this Newton correction vector is {}.\n", std::sqrt(squares));
+    say(" Sum of absolute values of endogenous variables for Newton correction is {}.", sum);
+  } else if (position.pass > 1 && position.compareSizes && (sum < last.size / 2.0 || sum > last.size * 2.0)) {
+    say("\n %%WARNING. Variation in endogenous values between this\n   and the previous pass may indicate "
+        "nonconvergence "
+        "of the solutions.");
+    say(" Sum of absolute values of the endogenous variables on pass {} is {}\n  while this sum was {} on "
+        "the previous "
+        "pass.",
+        position.pass, sum, last.size);
+    say("[See section 12.6.2 of OVD-3 for more information.]");
+    noteWarning("W-Variation in solutions between passes");
+  }
+  return last.size = static_cast<float>(sum);
+}
+
+SolveReport kgsim(const LeftSide& left, const RightSides& right, const SolveSettings& settings,
+                  const SolvePosition& position, const SystemNames& names, SolverMemory& memory) {
+  Routine here{"KGSIM"};
+  check(left, right);
+  announce(left, position);
+  SolveReport report;
+  PassSystem system{left, settings, names, {}, {}, {}};
+  if (reportEmpty(system)) {
+    say("\n  The LHS Matrix must be structurally singular because\n   at least one row or column contains no "
+        "entries.");
+    say("[See section 2.13.2 of OVD-1.]");
+    say("  See above for detailed information about the row(s)\n   and/or column(s) which show these "
+        "problems.");
+    report.singular = true;
+    report.failure = "E-One row or column of LHS Matrix has no entries";
+    return report;
+  }
+  if (settings.scale) scale(system);
+  if (settings.transpose) say(" [Have formed transpose of LHS matrix.]");
+  factorise(system, position, memory.content(), report);
+  if (report.singular) return report;
+  solveColumns(system, position, memory.content().factors, right, report);
+  report.size = compareSolution(right.front(), position, memory);
+  return report;
+}

@@ -1,0 +1,527 @@
+// The linear solution against full matrices in double precision, and its kernels against every possibility.
+
+#include "solve/solve.h"
+
+#include <gmock/gmock.h>
+#include <gtest/gtest.h>
+
+#include <algorithm>
+#include <cmath>
+#include <limits>
+#include <numeric>
+#include <random>
+#include <set>
+
+#include "solve/lu/lu.h"
+#include "solve/pass_system.h"
+#include "support/allocation.h"
+#include "support/failure.h"
+
+namespace {
+
+using testing::ElementsAre;
+using testing::HasSubstr;
+
+const SystemNames names{[](int row) { return "equation " + std::to_string(row); },
+                        [](int column) { return "variable " + std::to_string(column); },
+                        {}};
+
+LeftSide leftSide(int size, const std::vector<std::tuple<int, int, float>>& entries) {
+  LeftSide left;
+  left.size = size;
+  for (auto [row, column, value] : entries) {
+    left.row.push_back(row);
+    left.column.push_back(column);
+    left.value.push_back(value);
+  }
+  return left;
+}
+
+/// One run of the solver: its memory and the passes it has solved.
+struct Simulation {
+  SolveSettings settings;
+  SolvePosition position;
+  SolverMemory memory;
+  SolveReport report;
+
+  std::vector<float> solve(const LeftSide& left, std::vector<float> right) {
+    report = kgsim(left, {right}, settings, position, names, memory);
+    ++position.pass;
+    return right;
+  }
+};
+
+/// How far a solution is from satisfying its equations, relative to the terms in them.
+double backwardError(const LeftSide& left, const std::vector<float>& right,
+                     const std::vector<float>& solution) {
+  std::vector<double> rest(right.begin(), right.end()),
+      terms(right.size());  // the shocked part is on the left as well
+  for (std::size_t i = 0; i < right.size(); ++i) terms[i] = std::abs(rest[i]);
+  for (int k = 1; k <= left.value.size(); ++k) {
+    const double term = static_cast<double>(left.value(k)) * solution[left.column(k) - 1];
+    rest[left.row(k) - 1] += term;
+    terms[left.row(k) - 1] += std::abs(term);
+  }
+  double error = 0;
+  for (std::size_t i = 0; i < right.size(); ++i) {
+    if (rest[i] != 0) error = std::max(error, std::abs(rest[i]) / terms[i]);
+  }
+  return error;
+}
+
+/// The solution by elimination of a full matrix in double precision; empty for a singular one.
+std::vector<double> fullSolution(const LeftSide& left, const std::vector<float>& right) {
+  const int n = left.size;
+  std::vector<std::vector<double>> a(n, std::vector<double>(n + 1));
+  for (int k = 1; k <= left.value.size(); ++k) a[left.row(k) - 1][left.column(k) - 1] = left.value(k);
+  for (int i = 0; i < n; ++i) a[i][n] = -right[i];
+  for (int k = 0; k < n; ++k) {
+    const auto pivot = std::max_element(a.begin() + k, a.end(), [k](const auto& x, const auto& y) {
+      return std::abs(x[k]) < std::abs(y[k]);
+    });
+    if ((*pivot)[k] == 0) return {};
+    std::swap(*pivot, a[k]);
+    for (int i = 0; i < n; ++i) {
+      const double factor = i == k ? 0 : a[i][k] / a[k][k];
+      for (int j = k; factor != 0 && j <= n; ++j) a[i][j] -= factor * a[k][j];
+    }
+  }
+  std::vector<double> solution(n);
+  for (int i = 0; i < n; ++i) solution[i] = a[i][n] / a[i][i];
+  return solution;
+}
+
+class Random {
+ public:
+  explicit Random(unsigned seed) : engine_(seed) {}
+  int below(int end) { return std::uniform_int_distribution(0, end - 1)(engine_); }
+  float value() {
+    return std::uniform_real_distribution(0.5F, 1.5F)(engine_) * (below(2) == 0 ? -1.0F : 1.0F);
+  }
+  std::vector<int> order(int size) {
+    std::vector<int> result(size);
+    std::iota(result.begin(), result.end(), 1);
+    std::shuffle(result.begin(), result.end(), engine_);
+    return result;
+  }
+  std::vector<float> column(int size) {
+    std::vector<float> result(size);
+    for (float& value : result) value = this->value();
+    return result;
+  }
+  /// Blocks of all sizes along a hidden diagonal, a few entries a row in them, fewer above them.
+  LeftSide system(int size, int largestBlock, int perRow) {
+    const std::vector<int> rows = order(size), columns = order(size);
+    std::set<std::pair<int, int>> taken;
+    LeftSide left;
+    left.size = size;
+    const auto add = [&](int i, int j, float entry) {
+      if (!taken.emplace(i, j).second) return;
+      left.row.push_back(rows[i]);
+      left.column.push_back(columns[j]);
+      left.value.push_back(entry);
+    };
+    for (int first = 0; first < size;) {
+      const int block = std::min(size - first, 1 + below(largestBlock));
+      for (int i = first; i < first + block; ++i) {
+        add(i, i, 3 * value());
+        add(i, first + (i - first + 1) % block, value());
+        for (int k = 0; k < perRow; ++k) add(i, first + below(block), value());
+        if (first + block < size) add(i, first + block + below(size - first - block), value());
+      }
+      first += block;
+    }
+    return left;
+  }
+
+ private:
+  std::mt19937 engine_;
+};
+
+lu::Matrix matrixOf(const LeftSide& left) {
+  lu::Matrix matrix;
+  matrix.size = left.size;
+  matrix.start.push_back(0);
+  for (int j = 1; j <= left.size; ++j) {
+    for (int k = 1; k <= left.value.size(); ++k) {
+      if (left.column(k) != j) continue;
+      matrix.row.push_back(left.row(k) - 1);
+      matrix.value.push_back(left.value(k));
+    }
+    matrix.start.push_back(static_cast<int>(matrix.row.size()));
+  }
+  return matrix;
+}
+
+TEST(Solve, GivesTheChangesThatBalanceTheShocks) {
+  const LeftSide left = leftSide(4, {{1, 1, 2.0F},
+                                     {1, 2, 1.0F},
+                                     {1, 3, 7.0F},
+                                     {2, 1, 1.0F},
+                                     {2, 2, 3.0F},
+                                     {3, 3, 4.0F},
+                                     {3, 4, 1.0F},
+                                     {4, 3, 2.0F},
+                                     {4, 4, 5.0F}});
+  Simulation run;
+  EXPECT_THAT(run.solve(left, {-10, -4, -5, -7}), ElementsAre(1, 1, 1, 1));
+  EXPECT_EQ(run.report.blocks, 2);
+  EXPECT_EQ(run.report.size, 4);
+  EXPECT_EQ(run.report.inaccurate, 0);
+}
+
+struct Variant {
+  const char* name;
+  void (*change)(SolveSettings&);
+};
+
+class Variants : public testing::TestWithParam<Variant> {};
+
+TEST_P(Variants, SolveRandomSystemsOfAllShapes) {
+  for (unsigned seed = 1; seed <= 40; ++seed) {
+    SCOPED_TRACE(seed);
+    Random random(seed);
+    const int size = 1 + random.below(seed % 5 == 0 ? 300 : 60);
+    LeftSide left = random.system(size, 1 + random.below(size), random.below(5));
+    Simulation run;
+    GetParam().change(run.settings);
+    for (int pass = 1; pass <= 3; ++pass) {
+      const std::vector<float> right = random.column(size);
+      const std::vector<double> expected = fullSolution(left, right);
+      const std::vector<float> solution = run.solve(left, right);
+      ASSERT_FALSE(run.report.singular);
+      EXPECT_EQ(run.report.reused, pass > 1 && run.settings.reusePivots);
+      EXPECT_LT(backwardError(left, right, solution), 5e-6);
+      double largest = 0, difference = 0;
+      for (int i = 0; i < size; ++i) {
+        largest = std::max(largest, std::abs(expected[i]));
+        difference = std::max(difference, std::abs(solution[i] - expected[i]));
+      }
+      EXPECT_LT(difference, 1e-2 * largest);
+      for (float& value : left.value)
+        value *= 1 + 0.1F * random.value();  // the next pass: same positions, other values
+    }
+  }
+}
+
+INSTANTIATE_TEST_SUITE_P(
+    Solve, Variants,
+    testing::Values(Variant{"Default", [](SolveSettings&) {}},
+                    Variant{"Transposed", [](SolveSettings& s) { s.transpose = true; }},
+                    Variant{"Scaled", [](SolveSettings& s) { s.scale = true; }},
+                    Variant{"ScaledAndTransposed", [](SolveSettings& s) { s.scale = s.transpose = true; }},
+                    Variant{"PivotsNotReused", [](SolveSettings& s) { s.reusePivots = false; }},
+                    Variant{"NeverFull", [](SolveSettings& s) { s.fullDensity = 2; }},
+                    Variant{"AtOnceFull", [](SolveSettings& s) { s.fullDensity = 0; }},
+                    Variant{"Markowitz", [](SolveSettings& s) { s.markowitz = true; }}),
+    [](const auto& variant) { return variant.param.name; });
+
+TEST(Solve, SolvesAllRightSidesTogetherAsOneByOne) {
+  Random random(7);
+  const LeftSide left = random.system(120, 50, 3);
+  std::vector<std::vector<float>> right;
+  for (int k = 0; k < 3 * 11; ++k) right.push_back(random.column(left.size));
+  RightSides all;
+  std::vector<std::vector<float>> together = right;
+  for (auto& column : together) all.emplace_back(column);
+  SolvePosition position;
+  position.subtotals = 10;
+  SolverMemory memory;
+  ASSERT_FALSE(kgsim(left, all, {}, position, names, memory).singular);
+  for (std::size_t k = 0; k < right.size(); ++k) {
+    Simulation run;
+    const std::vector<float> alone = run.solve(left, right[k]);
+    for (std::size_t i = 0; i < alone.size(); ++i) {
+      EXPECT_NEAR(together[k][i], alone[i], 1e-5F * (1 + std::abs(alone[i])));
+    }
+  }
+}
+
+TEST(Solve, NamesWhatHasNoPivot) {
+  struct Case {
+    const char* name;
+    LeftSide left;
+    const char* failure;
+    std::vector<const char*> told;
+  };
+  const Case cases[] = {
+      {"a row without entries",
+       leftSide(2, {{1, 1, 1.0F}, {1, 2, 1.0F}}),
+       "E-One row or column of LHS Matrix has no entries",
+       {"no coefficients shown:\n", "equation 2\n"}},
+      {"two columns for one row",
+       leftSide(4, {{1, 1, 1.0F},
+                    {2, 1, 1.0F},
+                    {3, 1, 2.0F},
+                    {3, 2, 1.0F},
+                    {3, 3, 1.0F},
+                    {4, 3, 1.0F},
+                    {4, 4, 1.0F}}),
+       "E-LHS structurally singular",
+       {"STRUCTURALLY", "Structural rank is 3", "Equation \"equation ", "variable \""}},
+      {"equal rows",
+       leftSide(3, {{1, 1, 1.0F}, {1, 2, 2.0F}, {2, 1, 2.0F}, {2, 2, 4.0F}, {3, 3, 1.0F}, {3, 1, 1.0F}}),
+       "E-LHS numerically singular",
+       {"NUMERICALLY", "rank seems to be 2", "Equation \"equation ", "variable \""}},
+      {"a zero alone on the diagonal",
+       leftSide(2, {{1, 1, 0.0F}, {1, 2, 1.0F}, {2, 2, 1.0F}}),
+       "E-LHS numerically singular",
+       {"rank seems to be 1", "to solve for variable \"variable 1\""}},
+  };
+  for (const Case& some : cases) {
+    SCOPED_TRACE(some.name);
+    Simulation run;
+    testing::internal::CaptureStdout();
+    run.solve(some.left, std::vector<float>(static_cast<std::size_t>(some.left.size), 1.0F));
+    const std::string told = testing::internal::GetCapturedStdout();
+    EXPECT_TRUE(run.report.singular);
+    EXPECT_EQ(run.report.failure, some.failure);
+    for (const char* text : some.told) EXPECT_THAT(told, HasSubstr(text));
+  }
+}
+
+TEST(Solve, FindsEverySingularFullMatrix) {
+  for (unsigned seed = 1; seed <= 20; ++seed) {
+    Random random(seed);
+    // Entries 1 and -1 in few rows: many of these matrices are singular, and elimination shows it without
+    // rounding.
+    LeftSide left = random.system(6, 6, 1);
+    for (float& value : left.value) value = value > 0 ? 1.0F : -1.0F;
+    Simulation run;
+    run.settings.fullDensity = seed % 2 == 0 ? 0.0F : 2.0F;
+    const std::vector<float> right(6, 1.0F);
+    run.solve(left, right);
+    EXPECT_EQ(run.report.singular, fullSolution(left, right).empty()) << seed;
+  }
+}
+
+/// Two blocks, columns 1 and 2 before columns 3 and 4, then a triangular one.
+const std::vector<std::tuple<int, int, float>> blocks = {
+    {1, 1, 4.0F}, {1, 2, 1.0F}, {2, 1, 1.0F}, {2, 2, 3.0F}, {3, 3, 4.0F}, {3, 4, 1.0F}, {4, 3, 1.0F},
+    {4, 4, 5.0F}, {1, 3, 1.0F}, {5, 5, 2.0F}, {6, 6, 2.0F}, {5, 6, 1.0F}, {3, 5, 1.0F}};
+
+TEST(Solve, KeepsItsPivotsWhereNewPositionsAllow) {
+  using Modify = SolveSettings::Modify;
+  struct Case {
+    const char* name;
+    int row, column;
+    Modify modify;
+    bool reused;
+  };
+  const Case cases[] = {
+      {"above the blocks", 2, 4, Modify::Yes, true},
+      {"above the blocks", 2, 4, Modify::Above, true},
+      {"above the blocks", 2, 4, Modify::No, false},
+      {"below the blocks", 4, 1, Modify::Yes, false},
+      {"triangular no longer", 6, 5, Modify::Yes, false},
+      {"a position without an entry", 0, 0, Modify::No, true},
+  };
+  for (const Case& some : cases) {
+    SCOPED_TRACE(some.name);
+    Simulation run;
+    run.settings.modify = some.modify;
+    run.solve(leftSide(6, blocks), std::vector<float>(6, 1.0F));
+    auto entries = blocks;
+    if (some.row > 0) {
+      entries.emplace_back(some.row, some.column, 1.0F);
+    } else {
+      entries.erase(entries.begin() + 8);
+    }
+    const LeftSide left = leftSide(6, entries);
+    const std::vector<float> right{1, 2, 3, 4, 5, 6};
+    EXPECT_LT(backwardError(left, right, run.solve(left, right)), 1e-6);
+    EXPECT_EQ(run.report.reused, some.reused);
+    // The positions seen so far stay known: their next appearance is nothing new.
+    run.solve(leftSide(6, blocks), right);
+    EXPECT_TRUE(run.report.reused);
+    EXPECT_LT(backwardError(left, right, run.solve(left, right)), 1e-6);
+    EXPECT_TRUE(run.report.reused);
+  }
+}
+
+TEST(Solve, AddsPositionsInsideABlockUnlessToldNotTo) {
+  Random random(3);
+  for (const auto modify : {SolveSettings::Modify::Yes, SolveSettings::Modify::Above}) {
+    LeftSide left = random.system(80, 1, 0);
+    for (int i = 1; i <= 80; ++i) {  // one ring: a single block
+      left.row.push_back(left.row(i));
+      left.column.push_back(left.column(i % 80 + 1));
+      left.value.push_back(1);
+    }
+    left = leftSide(80, [&] {
+      std::set<std::pair<int, int>> seen;
+      std::vector<std::tuple<int, int, float>> entries;
+      for (int k = 1; k <= left.value.size(); ++k) {
+        if (seen.emplace(left.row(k), left.column(k)).second) {
+          entries.emplace_back(left.row(k), left.column(k), left.value(k));
+        }
+      }
+      return entries;
+    }());
+    Simulation run;
+    run.settings.modify = modify;
+    run.settings.fullDensity = 0.9F;
+    const std::vector<float> right = random.column(80);
+    run.solve(left, right);
+    for (int k = 0; k < 10; ++k) {
+      const int row = 1 + random.below(80), column = 1 + random.below(80);
+      bool taken = false;
+      for (int e = 1; e <= left.value.size(); ++e)
+        taken = taken || (left.row(e) == row && left.column(e) == column);
+      if (taken) continue;
+      left.row.push_back(row);
+      left.column.push_back(column);
+      left.value.push_back(0.1F);
+    }
+    const std::vector<float> solution = run.solve(left, right);
+    EXPECT_LT(backwardError(left, right, solution), 1e-6);
+    EXPECT_TRUE(modify == SolveSettings::Modify::Yes || !run.report.reused);
+  }
+}
+
+TEST(Solve, StartsAfreshWhenKnownPivotsBecomeTooSmall) {
+  Simulation run;
+  const std::vector<float> right{1, 2, 3};
+  auto entries = std::vector<std::tuple<int, int, float>>{
+      {1, 1, 9.0F}, {1, 2, 1.0F}, {2, 1, 1.0F}, {2, 2, 9.0F}, {2, 3, 1.0F}, {3, 2, 1.0F}, {3, 3, 9.0F}};
+  run.settings.fullDensity = 2;
+  run.solve(leftSide(3, entries), right);
+  for (auto& [row, column, value] : entries) value = row == column ? 0.0F : value;
+  std::get<2>(entries[0]) = 1;
+  const LeftSide left = leftSide(3, entries);
+  EXPECT_LT(backwardError(left, right, run.solve(left, right)), 1e-6);
+  EXPECT_FALSE(run.report.singular);
+  EXPECT_FALSE(run.report.reused);
+}
+
+TEST(Solve, WarnsOfWhatCannotBeAccurate) {
+  struct Case {
+    double residual, terms;
+    bool bad;
+  };
+  for (const Case& some :
+       {Case{0.09, 4, true}, Case{0.07, 4, false}, Case{0.06, 0.5, true}, Case{0.04, 0.5, false},
+        Case{0.0003, 0.001, true}, Case{0.0001, 0.001, false}, Case{1, 1e-6, false}}) {
+    EXPECT_EQ(badlySatisfied(some.residual, some.terms), some.bad) << some.residual << " " << some.terms;
+  }
+}
+
+TEST(Solve, WarnsWhenSolutionsVaryTooMuchBetweenPasses) {
+  const LeftSide left = leftSide(1, {{1, 1, 1.0F}});
+  Simulation run;
+  for (auto [right, warned] :
+       {std::pair{1.0F, false}, {2.0F, false}, {1.0F, false}, {0.49F, true}, {1.0F, true}}) {
+    testing::internal::CaptureStdout();
+    run.solve(left, {right});
+    const bool told = testing::internal::GetCapturedStdout().find("nonconvergence") != std::string::npos;
+    EXPECT_EQ(told, warned) << right;
+  }
+}
+
+TEST(Solve, EndsWithAMessageWhenMemoryIsShort) {
+  const LeftSide left = Random(5).system(500, 500, 4);
+  bool solved = false;
+  int failures = 0;
+  // From too little for anything to enough: every limit ends in a solution or in the same failure.
+  for (std::int64_t limit = 16; !solved; limit *= 2) {
+    allocation::largestRequest = limit;
+    Simulation run;
+    testing::internal::CaptureStdout();
+    const std::string code = failureOf([&] { run.solve(left, std::vector<float>(500, 1.0F)); });
+    const std::string told = testing::internal::GetCapturedStdout();
+    solved = code.empty();
+    if (solved) break;
+    ++failures;
+    EXPECT_EQ(code, "E-Insufficient memory");
+    EXPECT_THAT(told, HasSubstr("Unable to allocate sufficient memory"));
+  }
+  allocation::largestRequest = std::numeric_limits<std::int64_t>::max();
+  EXPECT_GT(failures, 8);
+}
+
+TEST(Kernels, MatchAsManyRowsAsPossible) {
+  for (unsigned seed = 1; seed <= 200; ++seed) {
+    Random random(seed);
+    const int n = 1 + random.below(6);
+    std::vector<std::tuple<int, int, float>> entries;
+    std::vector<std::vector<bool>> has(n, std::vector<bool>(n));
+    for (int i = 0; i < n; ++i) {
+      for (int j = 0; j < n; ++j) {
+        if (random.below(3) > 0) continue;
+        entries.emplace_back(i + 1, j + 1, 1.0F);
+        has[i][j] = true;
+      }
+    }
+    int most = 0;
+    std::vector<int> order(n);
+    std::iota(order.begin(), order.end(), 0);
+    do {
+      int found = 0;
+      for (int i = 0; i < n; ++i) found += has[i][order[i]] ? 1 : 0;
+      most = std::max(most, found);
+    } while (std::next_permutation(order.begin(), order.end()));
+    std::vector<int> columnOf;
+    EXPECT_EQ(lu::matchRows(matrixOf(leftSide(n, entries)), columnOf), most) << seed;
+    std::set<int> used;
+    for (int i = 0; i < n; ++i) {
+      EXPECT_TRUE(columnOf[i] < 0 || (has[i][columnOf[i]] && used.insert(columnOf[i]).second));
+    }
+  }
+}
+
+TEST(Kernels, FindTheSmallestBlocks) {
+  for (unsigned seed = 1; seed <= 100; ++seed) {
+    Random random(seed);
+    const int n = 1 + random.below(7);
+    std::vector<std::tuple<int, int, float>> entries;
+    std::vector<std::vector<bool>> reaches(n, std::vector<bool>(n));
+    for (int i = 0; i < n; ++i) {
+      for (int j = 0; j < n; ++j) {
+        if (i != j && random.below(4) > 0) continue;
+        entries.emplace_back(i + 1, j + 1, 1.0F);
+        reaches[j][i] = true;
+      }
+    }
+    const lu::Matrix matrix = matrixOf(leftSide(n, entries));
+    for (int k = 0; k < n; ++k) {
+      for (int i = 0; i < n; ++i) {
+        for (int j = 0; j < n; ++j) reaches[i][j] = reaches[i][j] || (reaches[i][k] && reaches[k][j]);
+      }
+    }
+    std::vector<int> columnOf(n), columns, starts, blockOf(n);
+    std::iota(columnOf.begin(), columnOf.end(), 0);
+    lu::findBlocks(matrix, columnOf, columns, starts);
+    ASSERT_EQ(columns.size(), static_cast<std::size_t>(n));
+    for (std::size_t b = 0; b + 1 < starts.size(); ++b) {
+      for (int p = starts[b]; p < starts[b + 1]; ++p) blockOf[columns[p]] = static_cast<int>(b);
+    }
+    for (int i = 0; i < n; ++i) {
+      for (int j = 0; j < n; ++j) {
+        EXPECT_EQ(blockOf[i] == blockOf[j], reaches[i][j] && reaches[j][i]) << seed;
+        EXPECT_TRUE(!reaches[j][i] || blockOf[i] <= blockOf[j]) << seed;
+      }
+    }
+  }
+}
+
+TEST(Kernels, ScaleAwayFactorsOfRowsAndColumns) {
+  Random random(2);
+  LeftSide left = random.system(30, 30, 3);
+  std::vector<float> rows(30), columns(30);
+  for (int i = 0; i < 30; ++i) {
+    rows[i] = std::exp(5 * random.value());
+    columns[i] = std::exp(5 * random.value());
+  }
+  for (int k = 1; k <= left.value.size(); ++k)
+    left.value(k) = rows[left.row(k) - 1] * columns[left.column(k) - 1];
+  const lu::Matrix matrix = matrixOf(left);
+  std::vector<float> r, c;
+  lu::findScaling(matrix, r, c);
+  for (int j = 0; j < 30; ++j) {
+    for (int k = matrix.start[j]; k < matrix.start[j + 1]; ++k) {
+      EXPECT_NEAR(std::log(matrix.value[k]) + r[matrix.row[k]] + c[j], 0, 0.1);
+    }
+  }
+}
+
+}  // namespace
