@@ -102,6 +102,20 @@ int readOf(const language::Model& model, int coefficient) {
   return read == model.formulas.end() ? 0 : rxinc5::igtbn(read->item);
 }
 
+/// The item number of a statement. Writes of updated data have none of their own: they go by the update, or
+/// else by the statement that first gave the coefficient its values.
+int itemOf(const language::Model& model, const Statement& statement) {
+  if (statement.item != 0) return statement.item;
+  for (const std::vector<Statement>* stage : {&model.updates, &model.formulas}) {
+    for (const Statement& other : *stage) {
+      const bool gives =
+          other.kind == Kind::Update || other.kind == Kind::Read || other.kind == Kind::Formula;
+      if (gives && other.number == statement.number) return other.item;
+    }
+  }
+  return 0;
+}
+
 void describeCoefficient(axs::DataStatement& record, const language::CoefficientDeclaration& coefficient) {
   record.sets = coefficient.sets;
   record.type = coefficient.type;
@@ -119,7 +133,7 @@ axs::DataStatement dataRecord(const language::Model& model, const Statement& sta
   const auto place = static_cast<std::size_t>(statement.number - 1);
   axs::DataStatement record;
   record.kind = statement.kind == Kind::Read ? "rd" : statement.kind == Kind::Write ? "wr" : "ds";
-  record.item = statement.item;
+  record.item = itemOf(model, statement);
   record.number = quantityNumber(statement);
   record.ofVariable = statement.ofVariable;
   record.file = record.updateFile = statement.file;
@@ -217,7 +231,7 @@ void addStatement(const language::Model& model, const Statement& statement, std:
     case Kind::Read:
     case Kind::Write:
     case Kind::Display:
-      stage.push_back({statement.item, dataRecord(model, statement)});
+      stage.push_back({itemOf(model, statement), dataRecord(model, statement)});
       break;
     case Kind::MappingRead:
     case Kind::MappingCheck:

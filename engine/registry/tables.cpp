@@ -266,8 +266,6 @@ void findReadCoefficients() {
   for (int i = 1, first = 1; i <= numig; first += ncsrig(i++)) {
     if (igtp(i) == "rd") rxinc1::rdcsn.push_back(csrig(first));
   }
-  // Reads beyond these stand for data that formulas set in the first pass.
-  rxinc1::rdcsn.resize(rxinc1::numrd);
 }
 
 /// What the run works out, as it is before the first pass.
