@@ -11,6 +11,7 @@
 
 #include "registry/auxiliary_files.h"
 #include "registry/components.h"
+#include "registry/model_description.h"
 #include "registry/rxinc1.h"
 #include "registry/rxinc5.h"
 #include "registry/statement_file.h"
@@ -327,4 +328,46 @@ TEST_F(Components, AreNoMoreThanTheLargestInteger) {
   EXPECT_EQ(kgcvsiz(Quantity::Variable, 1), 2147395600);
   rxinc5::ssz.all() = {65536, 32768};
   EXPECT_THROW(kgcvsiz(Quantity::Variable, 1), Failure);
+}
+
+// Between two ordinary sets stands one that only reports use: files without it number the others anew.
+TEST_F(AuxiliaryFiles, TellResultFilesOfTheModel) {
+  Model m;
+  listedSet(m, "COM", {"food", "tools"});
+  listedSet(m, "TABLE", {"before", "after"});
+  m.sets.back().postSimulation = true;
+  listedSet(m, "MADE", {"tools"});
+  SubsetDeclaration& made = m.subsets.emplace_back();
+  made.number = 1, made.small = 3, made.big = 1;
+  declare(m.variables, "x").sets = {3, 1};
+  declare(m.variables, "y").status = 'b';
+  Equation& e = declare(m.equations, "E_x");
+  e.indices = {{"c", 1}};
+  e.rows = {{1, {}}};
+  translation::writeAuxiliaryFiles(m, stem, origin);
+  loadAuxiliaryFiles(stem, origin.creation);
+  rxinc5::ssz.all() = {2, 2, 1};
+  rxinc5::ssmpst(1) = 1;
+  rxinc6::ssmp.all() = {2};
+
+  har::Writer out(folder / "result");
+  const ModelDescription described = describeModel(DescribedVariables::Solution, false);
+  for (Part part :
+       {Part::Sets, Part::Elements, Part::Subsets, Part::Variables, Part::Arguments, Part::Equations}) {
+    write(out, described, part);
+  }
+  out.close();
+  har::Reader in(folder / "result");
+  EXPECT_EQ(in.find("VARS")->longName, "Names of the variables (condensed+backsolved)");
+  const ModelDescription found = readModelDescription(in);
+  EXPECT_THAT(found.setNames, ElementsAre("COM", "MADE"));
+  EXPECT_THAT(found.elements, ElementsAre("food", "tools", "tools"));
+  EXPECT_THAT(found.elementStarts, ElementsAre(1, 3));
+  EXPECT_THAT(found.smallSets, ElementsAre(2));
+  EXPECT_THAT(found.maps, ElementsAre(2));
+  EXPECT_THAT(found.variables, ElementsAre("x", "y"));
+  EXPECT_THAT(found.components, ElementsAre(2, 1));
+  EXPECT_THAT(found.argumentSets, ElementsAre(2, 1));
+  EXPECT_THAT(found.equationSizes, ElementsAre(2));
+  EXPECT_THAT(found.variableStatus, ElementsAre());  // not on this file
 }

@@ -1,0 +1,208 @@
+// One table of headers writes the description of a model and reads it back.
+
+#include "registry/model_description.h"
+
+#include <numeric>
+#include <variant>
+
+#include "registry/components.h"
+#include "registry/elements.h"
+#include "registry/rxinc1.h"
+#include "registry/rxinc5.h"
+#include "support/failure.h"
+#include "support/messages.h"
+
+namespace {
+
+using Description = ModelDescription;
+
+struct Column {
+  Part part;
+  std::string_view header;
+  std::variant<Description::Texts Description::*, Description::Numbers Description::*> values;
+  int width;  ///< of texts
+  std::string_view longName;
+  bool tellsWhichVariables = false;
+};
+
+const Column columns[] = {
+    {Part::Sets, "STNM", &Description::setNames, 12, "STNAM(NUMST) - names of the sets"},
+    {Part::Sets, "SSZ", &Description::setSizes, 0, "SSZ(NUMST) - sizes of the sets"},
+    {Part::Sets, "STLB", &Description::setLabels, 80, "STLB(NUMST) - labelling information for the sets"},
+    {Part::Elements, "ELST", &Description::elementStatus, 1,
+     "STELST(NUMST) - whether sets have known elements (k means known)"},
+    {Part::Elements, "STEL", &Description::elements, 12, "STEL array"},
+    {Part::Elements, "ELAD", &Description::elementStarts, 0, "ELAD array"},
+    {Part::Subsets, "STTP", &Description::setTypes, 1,
+     "STTP(NUMST) - set types (n=nonintertemporal, i=intertemporal)"},
+    {Part::Subsets, "SSLS", &Description::smallSets, 0, "SSLTSN(NUMSS) - Subsets. Small set numbers"},
+    {Part::Subsets, "SSBS", &Description::bigSets, 0, "SSBGSN(NUMSS) - Subsets. Big set numbers"},
+    {Part::Subsets, "SSIO", &Description::offsets, 0,
+     "SSIOS(NUMSS) - Subsets. Offsets when sets are intertemporal"},
+    {Part::Subsets, "SSMS", &Description::mapStarts, 0,
+     "SSMPST(NUMSS) - Start position in SSMP of subset mappings"},
+    {Part::Subsets, "SSMP", &Description::maps, 0,
+     "SSMP(NSSMP) - Values of subset mappings - starts at header SSMS"},
+    {Part::Variables, "VARS", &Description::variables, 15, "Names of the variables ", true},
+    {Part::Variables, "VNCP", &Description::components, 0,
+     "Number of components of variables at header VARS"},
+    {Part::Arguments, "VCNA", &Description::argumentCounts, 0, "VCNIND - number of arguments for variables ",
+     true},
+    {Part::Arguments, "VCAR", &Description::argumentSets, 0, "VCSTN - arguments for variables ", true},
+    {Part::Arguments, "VCLB", &Description::variableLabels, 80, "VCLB - labelling information for variables ",
+     true},
+    {Part::Status, "VCST", &Description::variableStatus, 1,
+     "VCSTAT(NUMBVC) c=condensed b=backsolved [condensed+backsolve var only]"},
+    {Part::Equations, "EQNM", &Description::equations, 20, "Equation block names"},
+    {Part::Equations, "EQSZ", &Description::equationSizes, 0, "Number of equations in each block"},
+    {Part::Equations, "EQNA", &Description::quantifierCounts, 0,
+     "Number of all quantifiers in each equation block"},
+    {Part::Equations, "EQAR", &Description::quantifierSets, 0,
+     "Set numbers equation block quantifiers range over"},
+    {Part::Equations, "EQLB", &Description::equationLabels, 80, "Equation block labelling information"}};
+
+/// Describes the registry. Sets that are left out have no number.
+class Describer {
+ public:
+  Describer(DescribedVariables which, bool withReportSets)
+      : which_(which), withReportSets_(withReportSets), setNumbers_(rxinc5::numst) {}
+
+  Description describe() {
+    addSets();
+    addSubsets();
+    addVariables();
+    addEquations();
+    return std::move(model_);
+  }
+
+ private:
+  void addSets() {
+    for (int s = 1, number = 0; s <= rxinc5::numst; ++s) {
+      if (!withReportSets_ && rxinc5::stpostsim(s) == 'y') continue;
+      setNumbers_(s) = ++number;
+      model_.setNames.push_back(rxinc5::stnm(s));
+      model_.setSizes.push_back(rxinc5::ssz(s));
+      model_.setLabels.push_back(rxinc5::stlb(s));
+      model_.setTypes.emplace_back(1, rxinc5::sttp(s));
+      model_.elementStatus.emplace_back(1, rxinc5::stelst(s));
+      model_.elementStarts.push_back(static_cast<int>(model_.elements.size()) + 1);
+      if (rxinc5::stelst(s) != 'k') continue;
+      const auto names = elementNames(s);
+      model_.elements.insert(model_.elements.end(), names.begin(), names.end());
+    }
+  }
+
+  void addSubsets() {
+    for (int r = 1; r <= rxinc5::numss; ++r) {
+      const int small = rxinc5::ssltsn(r), big = rxinc5::ssbgsn(r), first = rxinc5::ssmpst(r);
+      if (setNumbers_(small) == 0 || setNumbers_(big) == 0) continue;
+      if (!withReportSets_ && rxinc5::sspostsim(r) == 'y') continue;
+      model_.smallSets.push_back(setNumbers_(small));
+      model_.bigSets.push_back(setNumbers_(big));
+      model_.offsets.push_back(0);
+      model_.mapStarts.push_back(static_cast<int>(model_.maps.size()) + 1);
+      if (first == 0) continue;  // The relation of a later pass.
+      for (int i = 0; i < rxinc5::ssz(small); ++i) model_.maps.push_back(rxinc6::ssmp(first + i));
+    }
+  }
+
+  void addVariables() {
+    const bool system = which_ == DescribedVariables::System;
+    model_.whichVariables = system ? "(condensed only)" : "(condensed+backsolved)";
+    for (int v : system ? condensedVariables() : solutionVariables()) {
+      model_.variables.push_back(rxinc1::vcnam(v));
+      model_.variableLabels.push_back(rxinc1::vclb(v));
+      model_.variableStatus.emplace_back(1, rxinc1::vcstat(v));
+      model_.components.push_back(static_cast<int>(kgcvsiz(Quantity::Variable, v)));
+      model_.argumentCounts.push_back(rxinc1::vcnind(v));
+      for (int k = 1; k <= rxinc1::vcnind(v); ++k) {
+        model_.argumentSets.push_back(setNumbers_(rxinc1::variableSet(v, k)));
+      }
+    }
+  }
+
+  void addEquations() {
+    for (int e = 1; e <= rxinc1::numeq; ++e) {
+      if (rxinc1::eqstat(e) != 'c') continue;
+      int rows = 1;
+      for (int k = 1; k <= rxinc1::eqnind(e); ++k) {
+        rows *= rxinc5::ssz(rxinc1::equationSet(e, k));
+        model_.quantifierSets.push_back(setNumbers_(rxinc1::equationSet(e, k)));
+      }
+      model_.equations.push_back(rxinc1::eqnam(e));
+      model_.equationLabels.push_back(rxinc1::eqlb(e));
+      model_.equationSizes.push_back(rows);
+      model_.quantifierCounts.push_back(rxinc1::eqnind(e));
+    }
+  }
+
+  DescribedVariables which_;
+  bool withReportSets_;
+  Store<int> setNumbers_;  ///< in the description
+  Description model_;
+};
+
+/// The header of the list that belongs to a header of counts.
+std::string listHeader(std::string_view header) {
+  std::string list(header);
+  list.resize(4, ' ');
+  list[3] = 'L';
+  require(list != header, "E-Headers must not agree");
+  return list;
+}
+
+}  // namespace
+
+ModelDescription describeModel(DescribedVariables which, bool withReportSets) {
+  return Describer(which, withReportSets).describe();
+}
+
+void write(har::Writer& file, const ModelDescription& description, Part part) {
+  for (const Column& column : columns) {
+    if (column.part != part) continue;
+    std::string longName(column.longName);
+    if (column.tellsWhichVariables) longName += description.whichVariables;
+    if (const auto* texts = std::get_if<Description::Texts Description::*>(&column.values)) {
+      file.texts(column.header, longName, description.**texts, column.width);
+    } else {
+      file.integers(column.header, longName, description.*std::get<1>(column.values));
+    }
+  }
+}
+
+ModelDescription readModelDescription(har::Reader& file) {
+  Description description;
+  for (const Column& column : columns) {
+    if (!file.has(column.header)) continue;
+    if (const auto* texts = std::get_if<Description::Texts Description::*>(&column.values)) {
+      description.** texts = file.texts(column.header);
+    } else {
+      description.*std::get<1>(column.values) = file.integers(column.header).values;
+    }
+  }
+  const auto mustAgree = [&file](std::string_view what, std::size_t found, std::size_t expected) {
+    if (found == expected || found == 0) return;
+    say("\n %% File '{}' describes its model badly:\n  there are {} {} but should be {}.",
+        file.path().string(), found, what, expected);
+    fail("E-Model description not consistent");
+  };
+  mustAgree("set sizes", description.setSizes.size(), description.setNames.size());
+  mustAgree("starts of elements", description.elementStarts.size(), description.setNames.size());
+  mustAgree("numbers of components", description.components.size(), description.variables.size());
+  mustAgree("numbers of arguments", description.argumentCounts.size(), description.variables.size());
+  mustAgree("sizes of equations", description.equationSizes.size(), description.equations.size());
+  return description;
+}
+
+void wrptr(har::Writer& file, std::string_view header, std::string_view longName, const Selection& chosen) {
+  Routine here{"WRPTR"};
+  const Selection::Lists lists = chosen.lists();
+  file.integers(header, longName, lists.counts);
+  file.integers(listHeader(header), ("LIST for " + std::string(longName)).substr(0, 70), lists.components);
+}
+
+Selection rptrd(har::Reader& file, std::string_view header, std::vector<int> variables) {
+  Routine here{"RPTRD"};
+  return Selection::from(std::move(variables),
+                         {file.integers(header).values, file.integers(listHeader(header)).values});
+}
