@@ -4,11 +4,13 @@
 #include <gtest/gtest.h>
 
 #include <fstream>
+#include <functional>
 #include <numeric>
 #include <sstream>
 
 #include "harfile/header_array.h"
 #include "harfile/record_file.h"
+#include "support/allocation.h"
 #include "support/failure.h"
 
 using testing::ElementsAre;
@@ -46,12 +48,20 @@ std::vector<float> counting(std::size_t number) {
   return values;
 }
 
+har::Argument known(std::string set, std::vector<std::string> elements) {
+  return {.set = std::move(set), .kind = har::Argument::Kind::Known, .elements = std::move(elements)};
+}
+
 har::Header labelled(const Extents& sizes, std::vector<har::Argument> arguments) {
   return {.name = "MAKE",
           .longName = "make",
           .sizes = sizes,
           .coefficient = "MAKE",
           .arguments = std::move(arguments)};
+}
+
+har::Header plain(const Extents& sizes) {
+  return {.name = "PLAI", .sizes = sizes};
 }
 
 }  // namespace
@@ -72,32 +82,260 @@ TEST_F(HeaderArrayFile, HoldsAMatrixInTheseBytes) {
   EXPECT_EQ(bytes(), expected);
 }
 
-TEST_F(HeaderArrayFile, ReadsBackEveryType) {
-  const har::Header make = labelled(
-      extentsOf(2, 3, 2), {{.set = "COM", .kind = har::Argument::Kind::Known, .elements = {"a", "b"}},
-                           {.set = "REG"},
-                           {.set = "com", .kind = har::Argument::Kind::Known, .elements = {"A", "b"}}});
-  har::Writer writer(path);
-  writer.texts("NAMS", "names", {"one", "", "three"}, 5);
-  writer.integers("INTS", "", {1, -2, 3, 4}, 2, 2);
-  writer.matrix("MATR", "", {1.5F, 2.5F});
-  writer.reals(make, counting(12));
-  writer.reals({.name = "PLAI", .sizes = extentsOf(2, 1, 2)}, counting(4));
-  writer.close();
+// Lengths of all records, from the same description.
+TEST_F(HeaderArrayFile, CutsArraysIntoTheseRecords) {
+  using Lengths = std::vector<std::size_t>;
+  const auto written = [&](const auto& write) {
+    har::Writer writer(path);
+    write(writer);
+    writer.close();
+    return recordLengths();
+  };
+  const har::Header sales =
+      labelled(extentsOf(2, 3), {known("SEC", {"A", "B"}), known("REG", {"X", "Y", "Z"})});
+  EXPECT_EQ(written([&](har::Writer& to) { to.reals(sales, counting(6)); }),
+            (Lengths{4, 112, 70, 40, 52, 40, 64, 32}));
+  std::vector<float> oneOfTen(10);
+  oneOfTen[6] = 1;
+  EXPECT_EQ(written([&](har::Writer& to) { to.reals(plain(extentsOf(10)), oneOfTen); }),
+            (Lengths{4, 112, 96, 24}));
+  ovbas1::writehav2char = 'y';
+  EXPECT_EQ(written([&](har::Writer& to) { to.matrix("ABCDE", "x", counting(6), 2, 3); }),
+            (Lengths{4, 88, 28, 20, 12, 9, 22, 5, 8, 56}));
+}
 
+// More values than one record holds, sizes of 0 and 1, every place at which a block can end.
+TEST_F(HeaderArrayFile, ReadsBackArraysOfAnySize) {
+  struct Case {
+    Extents sizes;
+    std::size_t records;  ///< with values and their bounds
+  };
+  const Case cases[] = {{extentsOf(3000, 5), 7},     {extentsOf(7996), 3},
+                        {extentsOf(7997), 5},        {extentsOf(1500, 1, 1, 1, 1, 1, 9), 5},
+                        {extentsOf(4000, 3, 2), 13}, {extentsOf(8000, 2, 1, 2), 17},
+                        {extentsOf(3, 0, 2), 3},     {extentsOf(), 3}};
+  for (const auto& [sizes, records] : cases) {
+    const std::vector<float> values = counting(static_cast<std::size_t>(sizes.product()));
+    har::Writer writer(path);
+    writer.reals(plain(sizes), values);
+    writer.close();
+    EXPECT_EQ(recordLengths().size(), records + 2) << sizes(1) << " x " << sizes(2);
+    EXPECT_EQ(har::Reader(path).reals("PLAI", sizes).values, values);
+  }
+  const std::tuple<int, int, std::size_t> matrices[] = {
+      {7991, 3, 3}, {7992, 3, 6}, {4000, 10, 10}, {5, 0, 1}, {0, 5, 1}};
+  for (const auto& [rows, columns, records] : matrices) {
+    const std::vector<float> values = counting(static_cast<std::size_t>(rows * columns));
+    har::Writer writer(path);
+    writer.matrix("MATR", "", values, rows, columns);
+    writer.close();
+    EXPECT_EQ(recordLengths().size(), records + 2) << rows << " x " << columns;
+    EXPECT_EQ(har::Reader(path).reals("MATR").values, values);
+  }
+  const std::tuple<std::size_t, std::size_t> sparse[] = {{3996, 1}, {3997, 2}, {0, 1}};
+  for (const auto& [stored, records] : sparse) {
+    std::vector<float> values(20000);
+    std::fill_n(values.begin() + 100, stored, 2.0F);
+    har::Writer writer(path);
+    writer.reals(plain(extentsOf(200, 100)), values);
+    writer.texts("NAMS", "", std::vector<std::string>(2500, "abc"), 12);
+    writer.close();
+    EXPECT_EQ(recordLengths().size(), records + 3 + 4);
+    EXPECT_EQ(har::Reader(path).reals("PLAI").values, values);
+    EXPECT_EQ(har::Reader(path).texts("NAMS").size(), 2500U);
+  }
+}
+
+// 40 of 100 values are sparse, 41 aren't.
+TEST_F(HeaderArrayFile, StoresFewValuesSparse) {
+  for (int stored : {40, 41}) {
+    std::vector<float> values(100);
+    std::fill_n(values.begin(), stored, 1.0F);
+    har::Writer writer(path);
+    writer.reals(plain(extentsOf(100)), values);
+    writer.close();
+    EXPECT_EQ(har::Reader(path).find("PLAI")->sparse, stored == 40);
+  }
+}
+
+// One array of every type and storage, with all there is to know of arguments.
+class EveryVersion : public HeaderArrayFile, public testing::WithParamInterface<char> {
+ protected:
+  void write() {
+    ovbas1::writehav2char = GetParam();
+    har::Writer writer(path);
+    writer.texts("NAMS", "names", {"one", "", "three"}, 5);
+    writer.integers("INTS", "", {1, -2, 3, 4}, 2, 2);
+    writer.matrix("MATR", "", {1.5F, 2.5F});
+    writer.reals(make, counting(12));
+    writer.reals(plain(extentsOf(2, 1, 2)), {0, 0, 7, 0});
+    writer.close();
+  }
+  const har::Header make =
+      labelled(extentsOf(2, 3, 2, 1),
+               {known("COM", {"a", "b"}),
+                {.set = "REG"},
+                known("com", {"A", "b"}),
+                {.set = "SOURCE", .kind = har::Argument::Kind::Element, .elements = {"imp"}, .position = 2}});
+};
+INSTANTIATE_TEST_SUITE_P(Headers, EveryVersion, testing::Values('n', 'a'));
+
+TEST_P(EveryVersion, ReadsBackEveryType) {
+  write();
   har::Reader reader(path);
   EXPECT_THAT(reader.texts("nams"), ElementsAre("one", "", "three"));
-  EXPECT_THAT(reader.integers("INTS").values, ElementsAre(1, -2, 3, 4));
-  EXPECT_EQ(reader.integers("INTS").rows, 2);
+  EXPECT_THAT(reader.integers("INTS", 2, 2).values, ElementsAre(1, -2, 3, 4));
   EXPECT_THAT(reader.reals("MATR").values, ElementsAre(1.5F, 2.5F));
   EXPECT_EQ(reader.reals("make").values, counting(12));
-  EXPECT_EQ(reader.reals("PLAI").sizes, extentsOf(2, 1, 2));
+  EXPECT_THAT(reader.reals("PLAI", extentsOf(2, 2)).values, ElementsAre(0, 0, 7, 0));
+
   const har::Header& read = *reader.find("MAKE");
   EXPECT_EQ(read.longName, "make");
-  ASSERT_EQ(read.arguments.size(), 3U);
+  EXPECT_EQ(read.coefficient, "MAKE");
+  EXPECT_EQ(read.sizes, make.sizes);
+  ASSERT_EQ(read.arguments.size(), 4U);
   EXPECT_THAT(read.arguments[2].elements, ElementsAre("a", "b"));
   EXPECT_EQ(read.arguments[1].set, "REG");
-  EXPECT_FALSE(reader.has("NONE"));
-  EXPECT_THROW(reader.texts("NONE"), Failure);
-  EXPECT_THROW(reader.integers("MATR"), Failure);
+  EXPECT_EQ(read.arguments[1].kind, har::Argument::Kind::Unknown);
+  EXPECT_THAT(read.arguments[3].elements, ElementsAre("imp"));
+  EXPECT_EQ(read.arguments[3].position, 2);
+
+  har::Writer again(folder / "b.har");
+  for (const har::Header& header : reader.headers()) again.copy(reader, header.name);
+  again.close();
+  const std::string first = bytes();
+  path = folder / "b.har";
+  EXPECT_EQ(bytes(), first);
+}
+
+// Every file cut off anywhere and with any byte changed is read or refused with the file's name. Run under
+// the sanitizers this also shows that nothing outside the records is read.
+TEST_P(EveryVersion, RefusesDamageByName) {
+  write();
+  const std::string sound = bytes();
+  const auto readAll = [&] {
+    har::Reader reader(path);
+    for (const har::Header& header : reader.headers()) {
+      // Only a sparse array may ask for more room than the file takes.
+      allocation::largestRequest = header.sparse ? 100'000 : std::ssize(sound);
+      if (header.type == har::Type::Texts || header.type == har::Type::Bare) reader.texts(header.name);
+      if (header.type == har::Type::Integers) reader.integers(header.name);
+      if (header.type > har::Type::Integers && header.type < har::Type::Bare) reader.reals(header.name);
+    }
+  };
+  int refused = 0;
+  const auto tryCopy = [&](const std::string& damaged, std::size_t at) {
+    std::ofstream(path, std::ios::binary) << damaged;
+    try {
+      readAll();
+    } catch (const Failure& failure) {
+      ++refused;
+      // Ends what was told of this copy, for the check below.
+      std::printf("\n#%zu %s\n", at, failure.what());
+    }
+  };
+  testing::internal::CaptureStdout();
+  for (std::size_t at = 0; at < sound.size(); ++at) {
+    tryCopy(sound.substr(0, at), at);
+    for (int change : {1, 0x20, 0x80, 0xff}) {
+      std::string damaged = sound;
+      damaged[at] = static_cast<char>(damaged[at] ^ change);
+      tryCopy(damaged, at);
+    }
+  }
+  std::istringstream all(testing::internal::GetCapturedStdout());
+  std::string told;
+  for (std::string line; std::getline(all, line); told += line) {
+    if (!line.starts_with('#')) continue;
+    if (line.find("E-Insufficient memory") == std::string::npos) {
+      ASSERT_THAT(told, testing::HasSubstr(path.filename().string())) << line;
+      const bool inFirstName = std::stoul(line.substr(1)) < 12;
+      ASSERT_TRUE(inFirstName || told.find("eader ") != std::string::npos) << line;
+    }
+    told.clear();
+    line.clear();
+  }
+  EXPECT_GT(refused, 1000);
+}
+
+TEST_F(HeaderArrayFile, TellsWhatIsWrong) {
+  har::Writer writer(path);
+  writer.integers("INTS", "", {1, 2, 3, 4}, 2, 2);
+  writer.texts("NAMS", "", {"a", "b"}, 12);
+  writer.reals(plain(extentsOf(3, 4)), counting(12));
+  writer.close();
+  har::Reader reader(path);
+  const std::pair<std::function<void()>, const char*> cases[] = {
+      {[&] { reader.texts("NONE"); }, "E-HEADER NOT FOUND"},
+      {[&] { reader.integers("NAMS"); }, "E-Expected integer data, found character data"},
+      {[&] { reader.texts("PLAI"); }, "E-Expected character data, found real data"},
+      {[&] { reader.reals("INTS"); }, "E-Expected real data, found integer data"},
+      {[&] { reader.texts("NAMS", 3); }, "E-UNEXPECTED NUMBER OF STRINGS"},
+      {[&] { reader.integers("INTS", 4, 1); }, "E-SIZES DO NOT MATCH"},
+      {[&] { reader.reals("PLAI", extentsOf(4, 3)); }, "E-Unexpected amount of data"},
+      {[&] { har::Reader(folder / "none.har"); }, "E-Unable to open file"}};
+  for (const auto& [action, code] : cases) {
+    testing::internal::CaptureStdout();
+    EXPECT_THROW(
+        try { action(); } catch (const Failure& failure) {
+          EXPECT_EQ(failure.code(), code);
+          throw;
+        },
+        Failure);
+    EXPECT_THAT(testing::internal::GetCapturedStdout(), testing::HasSubstr(".har")) << code;
+  }
+}
+
+TEST_F(HeaderArrayFile, AppearsWholeOrNotAtAll) {
+  har::Writer first(path);
+  first.integers("AAAA", "", {1});
+  EXPECT_FALSE(std::filesystem::exists(path));
+  first.close();
+  {
+    har::Writer dropped = har::Writer::append(path);
+    dropped.integers("BBBB", "", {2});
+  }
+  har::Writer twice = har::Writer::append(path);
+  twice.integers("aaaa", "", {3});
+  EXPECT_THROW(twice.close(), Failure);
+  har::Writer second = har::Writer::append(path);
+  second.integers("CCCC", "", {4});
+  second.close();
+  har::Reader reader(path);
+  ASSERT_EQ(reader.headers().size(), 2U);
+  EXPECT_EQ(reader.headers()[1].name, "CCCC");
+  EXPECT_THAT(reader.integers("AAAA").values, ElementsAre(1));
+}
+
+TEST_F(HeaderArrayFile, GivesTheValuesOfOneElement) {
+  har::Writer writer(path);
+  writer.reals(labelled(extentsOf(2, 3, 2),
+                        {known("SEC", {"a", "b"}), known("REG", {"x", "y", "z"}), known("AGE", {"b", "c"})}),
+               counting(12));
+  writer.close();
+  har::Reader reader(path);
+  const har::Slice slice = reader.slice("MAKE", "Y");
+  EXPECT_EQ(slice.problem, "");
+  EXPECT_EQ(slice.argument, 2);
+  EXPECT_EQ(slice.values.sizes, extentsOf(2, 1, 2));
+  EXPECT_THAT(slice.values.values, ElementsAre(3, 4, 9, 10));
+  EXPECT_EQ(reader.slice("MAKE", "b").problem, " Found two slice elements in header.");
+  EXPECT_EQ(reader.slice("MAKE", "q").problem, " Slice element not found in header \"MAKE\".");
+}
+
+// The bare layout has no types: a list is read as what is asked for.
+TEST_F(HeaderArrayFile, KeepsBareLists) {
+  har::Writer writer(path, har::Layout::Bare);
+  writer.texts("XXWT", "How this file is written - ha or 4b", {"4b"}, 2);
+  writer.integers("INTS", "", std::vector<int>(7997, 5));
+  writer.reals(plain(extentsOf(2, 2)), counting(4));
+  writer.texts("NAMS", "", {"ab", "c"}, 3);
+  writer.close();
+  EXPECT_EQ(recordLengths()[3], 4U);
+  EXPECT_EQ(recordLengths()[4], 16U + 4 * 7996);
+  har::Reader reader(path);
+  EXPECT_EQ(reader.integers("INTS", 7997, 1).values.size(), 7997U);
+  EXPECT_EQ(reader.reals("PLAI", extentsOf(2, 2)).values, counting(4));
+  EXPECT_THAT(reader.texts("NAMS"), ElementsAre("ab", "c"));
+  EXPECT_THAT(reader.texts("XXWT"), ElementsAre("4b"));
 }

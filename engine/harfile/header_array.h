@@ -5,12 +5,18 @@
 
 #include <filesystem>
 #include <memory>
-#include <optional>
 #include <string>
 #include <string_view>
 #include <vector>
 
 #include "support/store.h"
+
+namespace ovbas1 {
+inline char writehav2char =
+    'n';  ///< headers of version 2, for long names: 'n' never, 'y' when needed, 'a' always
+inline bool writesparseha = true;                 ///< real arrays with many zeros are written sparse
+inline bool echosparseheaderreadswrites = false;  ///< tell of each sparse array read or written
+}  // namespace ovbas1
 
 namespace har {
 
@@ -60,6 +66,12 @@ struct Reals {
   std::vector<float> values;  ///< first argument fastest
 };
 
+struct Slice {
+  std::string problem;  ///< why the values can't be taken; empty when they could
+  int argument = 0;     ///< the one that the element belongs to
+  Reals values;         ///< the size of that argument is 1
+};
+
 /// A Header Array file opened for reading. Every reader fails with a message that names the file and the
 /// header when the header is missing, of another type or damaged; has() and find() answer without failing.
 class Reader {
@@ -67,28 +79,49 @@ class Reader {
   explicit Reader(const std::filesystem::path& path);
   ~Reader();
   Reader(Reader&&) noexcept;
+  Reader& operator=(Reader&&) noexcept;
   const std::filesystem::path& path() const;
 
   bool has(std::string_view name) const { return find(name) != nullptr; }
   const Header* find(std::string_view name) const;
   const std::vector<Header>& headers() const;  ///< in the order of the file
 
-  std::vector<std::string> texts(std::string_view name);  ///< without trailing blanks
+  std::vector<std::string> texts(std::string_view name);  ///< each as long as it is, without trailing blanks
   Integers integers(std::string_view name);
   Reals reals(std::string_view name);  ///< 2R, RE and RL
+
+  // The same when the amount of data must be this; it is checked before anything is read.
+  std::vector<std::string> texts(std::string_view name, int number);
+  Integers integers(std::string_view name, int rows, int columns);
+  Reals reals(std::string_view name, const Extents& sizes);  ///< sizes of 1 may stand elsewhere
+
+  /// The values of a labelled array at one element of one of its sets.
+  Slice slice(std::string_view name, std::string_view element);
 
  private:
   struct File;
   std::unique_ptr<File> file_;
 };
 
-/// A Header Array file being written under a working name. close() checks for double headers and gives the
-/// file its own name; a writer that is dropped before leaves nothing behind.
+/// How the arrays of a file are laid out. It stands in the file's header XXWT, which belongs among the first
+/// six.
+enum class Layout {
+  HeaderArray,  ///< ha
+  Bare  ///< 4b: a name and a list of values; only what describes the file itself is as in the other layout
+};
+
+/// A Header Array file being written under a working name, its headers in the order of the calls. close()
+/// checks for double headers and gives the file its own name; a writer that is dropped before leaves nothing
+/// behind.
 class Writer {
  public:
-  explicit Writer(const std::filesystem::path& path);
+  explicit Writer(const std::filesystem::path& path, Layout layout = Layout::HeaderArray);
+  /// Goes on behind the last header of an existing file, which stays as it is until close().
+  static Writer append(const std::filesystem::path& path);
   ~Writer();
   Writer(Writer&&) noexcept;
+  Writer& operator=(Writer&&) noexcept;
+  const std::filesystem::path& path() const;  ///< the file's own name
 
   void texts(std::string_view name, std::string_view longName, const std::vector<std::string>& values,
              int width);
@@ -106,6 +139,7 @@ class Writer {
 
  private:
   struct File;
+  explicit Writer(std::unique_ptr<File> file);
   std::unique_ptr<File> file_;
 };
 

@@ -41,9 +41,10 @@ std::vector<std::string> readTexts(RecordFile& file, int number, int width) {
     const int total = record.integer();
     const int here = record.integer();
     expect(total == number && here >= 0 && here <= number - static_cast<int>(texts.size()), file);
-    for (int i = 0; i < here; ++i) {
-      texts.emplace_back(withoutTrailingBlanks(record.take(static_cast<std::size_t>(width))));
-    }
+    const std::size_t length =
+        width > 0 ? static_cast<std::size_t>(width) : record.left() / std::max(here, 1);
+    expect(length > 0 || here == 0, file);
+    for (int i = 0; i < here; ++i) texts.emplace_back(withoutTrailingBlanks(record.take(length)));
   } while (part.more());
   expect(static_cast<int>(texts.size()) == number, file);
   return texts;
@@ -103,10 +104,8 @@ void HeaderReader::readBare(RecordReader record, int total) {
   const int here = record.integer();
   expect(total >= 0 && here >= 0 && here <= total && (here > 0 || total == 0), file_);
   header_.type = Type::Bare;
-  header_.rank = 2;
+  header_.rank = 1;
   header_.sizes(1) = total;
-  header_.sizes(2) = here > 0 ? static_cast<int>(record.left() / static_cast<std::size_t>(here)) : 4;
-  expect(header_.sizes(2) >= 1, file_);
 }
 
 void HeaderReader::readTypeAndSizes(RecordReader& record, std::string_view code, std::string_view storage) {
@@ -216,22 +215,17 @@ void HeaderReader::readElements(int groups) {
 
 /// Whether the records can hold what the header claims. Only sparse arrays may be larger than their records.
 bool fits(const Header& header, const Place& place) {
-  if (header.sparse) return true;
   const std::int64_t items = header.sizes.product();
+  if (header.sparse) return items <= largestSparse;
   const bool single = header.type == Type::Texts || header.type == Type::Bare;
   return items * (single ? 1 : 4) <= place.end - place.begin;
 }
 
-}  // namespace
-
-Index readIndex(RecordFile& file) {
-  Index index;
+void readHeaders(RecordFile& file, Index& index) {
   const auto endLast = [&](std::int64_t end) {
     if (index.places.empty()) return;
     index.places.back().end = end;
-    if (fits(index.headers.back(), index.places.back())) return;
-    say("\n Error when header is: {}", index.headers.back().name);
-    failDamaged(file.path(), "E-UNEXPECTED SIZE OF DATA");
+    expect(fits(index.headers.back(), index.places.back()), file, "E-UNEXPECTED SIZE OF DATA");
   };
   std::string start;
   for (std::int64_t at = file.position(); file.read(start, blanks.size()); at = file.position()) {
@@ -240,15 +234,22 @@ Index readIndex(RecordFile& file) {
     endLast(at);
     Header& header = index.headers.emplace_back();
     header.name = withoutTrailingBlanks(start);
-    try {
-      HeaderReader(file, header).read();
-    } catch (const Failure&) {
-      say("\n Error when header is: {}", header.name);
-      throw;
-    }
+    HeaderReader(file, header).read();
     index.places.push_back({file.position(), file.size()});
   }
   endLast(file.position());
+}
+
+}  // namespace
+
+Index readIndex(RecordFile& file) {
+  Index index;
+  try {
+    readHeaders(file, index);
+  } catch (const Failure&) {
+    if (!index.headers.empty()) say(" Error when header is: {}", index.headers.back().name);
+    throw;
+  }
   return index;
 }
 

@@ -38,7 +38,7 @@ class Part {
   int left_ = 0;
 };
 
-/// A list of texts of one width, without their trailing blanks.
+/// A list of texts, without their trailing blanks. Width 0: as wide as the records show.
 std::vector<std::string> readTexts(RecordFile& file, int number, int width);
 
 /// What holds in every sound file; otherwise the file is damaged.

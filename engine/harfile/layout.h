@@ -29,16 +29,11 @@ inline constexpr int blockLimit = 7996;   ///< values of a larger array, or of a
 inline constexpr int sparseLimit = 3996;  ///< positions with their values
 inline constexpr int textLimit = 29996;   ///< characters
 
+/// A sparse array says how large it is in a few bytes that nothing else confirms. No array larger than this
+/// is written sparse, and none is believed.
+inline constexpr std::int64_t largestSparse = 1 << 28;
+
 inline constexpr int longestName = 40;        ///< of a header, a set, an element or a coefficient
 inline constexpr int longestLongName = 1024;  ///< and in version 1, 70
-
-/// The whole leading dimensions that fit in one block, and how many slices of the next dimension go with
-/// them.
-struct Blocks {
-  explicit Blocks(const Extents& sizes);
-  int whole = 0;
-  int slices = 1;
-  std::int64_t number = 1;
-};
 
 }  // namespace har

@@ -6,6 +6,7 @@
 
 #include "harfile/header_index.h"
 #include "harfile/layout.h"
+#include "support/allocation.h"
 #include "support/failure.h"
 #include "support/messages.h"
 #include "support/names.h"
@@ -16,9 +17,14 @@ struct Reader::File {
   explicit File(const std::filesystem::path& path)
       : records(path, RecordFile::Mode::Read), index(readIndex(records)) {}
 
-  /// Finds a header that must hold one kind of data, and reads its values.
+  /// A header that must be there and hold one kind of data.
+  const Header& header(std::string_view name, std::string_view kind) const;
+  /// Reads the values of a header; a failure tells its name.
   template <class Read>
-  auto read(std::string_view name, std::string_view kind, Read values);
+  auto read(const Header& header, Read values);
+  void tell(std::string_view name) const {
+    say("  ** Unable to read the data with header '{}'\n     on the file {}.", name, records.path().string());
+  }
 
   RecordFile records;
   Index index;
@@ -74,7 +80,8 @@ void place(RecordReader& record, const Block& block, const Extents& sizes, std::
 
 template <class T>
 std::vector<T> readMatrix(RecordFile& file, const Extents& sizes) {
-  std::vector<T> values(static_cast<std::size_t>(sizes.product()));
+  std::vector<T> values;
+  allocation::resize(values, sizes.product());
   std::int64_t left = sizes.product();
   Part part(file);
   do {
@@ -92,7 +99,8 @@ std::vector<T> readMatrix(RecordFile& file, const Extents& sizes) {
 }
 
 std::vector<float> readFull(RecordFile& file, const Extents& sizes) {
-  std::vector<float> values(static_cast<std::size_t>(sizes.product()));
+  std::vector<float> values;
+  allocation::resize(values, sizes.product());
   std::int64_t left = sizes.product();
   Part part(file);
   RecordReader first = part.next();
@@ -118,7 +126,8 @@ std::vector<float> readSparse(RecordFile& file, const Extents& sizes) {
   expect(total >= 0 && total <= sizes.product(), file);
   expect(first.integer() == 4, file, "E - Wrong KIND_INT on file");
   expect(first.integer() == 4, file, "E - Wrong KIND_REAL on file");
-  std::vector<float> values(static_cast<std::size_t>(sizes.product()));
+  std::vector<float> values;
+  allocation::resize(values, sizes.product());
   std::vector<std::int32_t> positions;
   int left = total;
   Part part(file);
@@ -142,14 +151,13 @@ std::vector<float> readSparse(RecordFile& file, const Extents& sizes) {
 /// A list on a file of the bare layout.
 template <class T>
 std::vector<T> readList(RecordFile& file, const Extents& sizes) {
-  expect(sizes(2) == sizeof(T), file);
   std::vector<T> values;
   Part part(file);
   do {
     RecordReader record = part.next();
     expect(record.integer() == sizes(1), file);
     const int here = record.integer();
-    expect(here >= 0 && static_cast<std::size_t>(here) <= record.left() / sizeof(T), file);
+    expect(here >= 0 && record.left() == static_cast<std::size_t>(here) * sizeof(T), file);
     values.resize(values.size() + static_cast<std::size_t>(here));
     record.copy(values.data() + values.size() - here, static_cast<std::size_t>(here) * sizeof(T));
   } while (part.more());
@@ -159,24 +167,29 @@ std::vector<T> readList(RecordFile& file, const Extents& sizes) {
 
 }  // namespace
 
-template <class Read>
-auto Reader::File::read(std::string_view name, std::string_view kind, Read values) {
-  const auto& headers = index.headers;
-  const auto found = std::ranges::find_if(headers, [&](const Header& h) { return sameName(h.name, name); });
-  if (found == headers.end()) {
-    say("\n There is no header '{}' on the file.\n  (The file is {}.)", name, records.path().string());
+const Header& Reader::File::header(std::string_view name, std::string_view kind) const {
+  const auto found =
+      std::ranges::find_if(index.headers, [&](const Header& h) { return sameName(h.name, name); });
+  if (found == index.headers.end()) {
+    say("\n There is no header '{}' on the file.", name);
+    tell(name);
     fail("E-HEADER NOT FOUND");
   }
   if (found->type != Type::Bare && kindOf(found->type) != kind) {
-    say("\n Expected {} data, found {} data\n  at header '{}'.\n  (The file is {}.)", kind,
-        kindOf(found->type), name, records.path().string());
+    say("\n Expected {} data, found {} data\n  at header '{}'.", kind, kindOf(found->type), name);
+    tell(name);
     fail(filled("E-Expected {} data, found {} data", kind, kindOf(found->type)));
   }
-  records.seek(index.places[static_cast<std::size_t>(found - headers.begin())].begin);
+  return *found;
+}
+
+template <class Read>
+auto Reader::File::read(const Header& header, Read values) {
+  records.seek(index.places[static_cast<std::size_t>(&header - index.headers.data())].begin);
   try {
-    return values(*found);
+    return values();
   } catch (const Failure&) {
-    say("\n Error when header is: {}", name);
+    tell(header.name);
     throw;
   }
 }
@@ -184,6 +197,7 @@ auto Reader::File::read(std::string_view name, std::string_view kind, Read value
 Reader::Reader(const std::filesystem::path& path) : file_(std::make_unique<File>(path)) {}
 Reader::~Reader() = default;
 Reader::Reader(Reader&&) noexcept = default;
+Reader& Reader::operator=(Reader&&) noexcept = default;
 
 const std::filesystem::path& Reader::path() const {
   return file_->records.path();
@@ -199,30 +213,135 @@ const Header* Reader::find(std::string_view name) const {
 
 std::vector<std::string> Reader::texts(std::string_view name) {
   Routine here{"GETCVC"};
-  return file_->read(name, "character", [&](const Header& header) {
-    return readTexts(file_->records, header.sizes(1), header.sizes(2));
+  const Header& header = file_->header(name, "character");
+  return file_->read(header, [&] {
+    return readTexts(file_->records, header.sizes(1), header.type == Type::Bare ? 0 : header.sizes(2));
   });
+}
+
+std::vector<std::string> Reader::texts(std::string_view name, int number) {
+  const Header& header = file_->header(name, "character");
+  if (header.sizes(1) != number) {
+    Routine here{"GETCVC"};
+    say("\n  ** Unexpected number of strings.\n  Array on file contains {} strings but\n   number of strings "
+        "specified is {}.",
+        header.sizes(1), number);
+    file_->tell(name);
+    fail("E-UNEXPECTED NUMBER OF STRINGS");
+  }
+  return texts(name);
 }
 
 Integers Reader::integers(std::string_view name) {
   Routine here{"GETIVN"};
-  return file_->read(name, "integer", [&](const Header& header) {
-    if (header.type == Type::Bare)
-      return Integers{header.sizes(1), 1, readList<int>(file_->records, header.sizes)};
-    return Integers{header.sizes(1), header.sizes(2), readMatrix<int>(file_->records, header.sizes)};
+  const Header& header = file_->header(name, "integer");
+  RecordFile& records = file_->records;
+  return file_->read(header, [&] {
+    if (header.type == Type::Bare) return Integers{header.sizes(1), 1, readList<int>(records, header.sizes)};
+    return Integers{header.sizes(1), header.sizes(2), readMatrix<int>(records, header.sizes)};
   });
+}
+
+Integers Reader::integers(std::string_view name, int rows, int columns) {
+  const Header& header = file_->header(name, "integer");
+  if (header.sizes(1) != rows || header.sizes(2) != columns) {
+    Routine here{"GETISC"};
+    say("\n  The integer matrix on the file has\n    {} rows and {} columns.", header.sizes(1),
+        header.sizes(2));
+    say("  This does not match the specified size of\n    {} rows and {} columns.", rows, columns);
+    file_->tell(name);
+    fail("E-SIZES DO NOT MATCH");
+  }
+  return integers(name);
 }
 
 Reals Reader::reals(std::string_view name) {
   Routine here{"GRVADE"};
-  return file_->read(name, "real", [&](const Header& header) {
-    RecordFile& records = file_->records;
-    if (header.type == Type::Bare) {
+  const Header& header = file_->header(name, "real");
+  RecordFile& records = file_->records;
+  return file_->read(header, [&] {
+    if (header.type == Type::Bare)
       return Reals{extentsOf(header.sizes(1)), readList<float>(records, header.sizes)};
-    }
-    const auto read = header.type == Type::Matrix ? readMatrix<float> : header.sparse ? readSparse : readFull;
-    return Reals{header.sizes, read(records, header.sizes)};
+    if (header.sparse && ovbas1::echosparseheaderreadswrites)
+      say(" [Reading sparse header \"{}\".]", header.name);
+    const auto values = header.type == Type::Matrix ? readMatrix<float>
+                        : header.sparse             ? readSparse
+                                                    : readFull;
+    return Reals{header.sizes, values(records, header.sizes)};
   });
+}
+
+namespace {
+
+/// Sizes of 1 don't count, wherever they stand.
+std::vector<int> sizesThatCount(const Extents& sizes) {
+  std::vector<int> result;
+  std::ranges::copy_if(sizes.value, std::back_inserter(result), [](int size) { return size != 1; });
+  return result;
+}
+
+std::string sizeText(const Extents& sizes) {
+  std::string text;
+  for (int size : sizesThatCount(sizes)) {
+    if (!text.empty()) text += 'x';
+    text += std::to_string(size);
+  }
+  return text.empty() ? std::string(1, '1') : text;
+}
+
+}  // namespace
+
+Reals Reader::reals(std::string_view name, const Extents& sizes) {
+  const Header& header = file_->header(name, "real");
+  const bool fits = header.type == Type::Bare ? header.sizes(1) == sizes.product()
+                                              : sizesThatCount(header.sizes) == sizesThatCount(sizes);
+  if (!fits) {
+    Routine here{"FGR7CE"};
+    say("\n Expecting data of size {} but found\n     data of size {} on the file.", sizeText(sizes),
+        sizeText(header.sizes));
+    say(" Amount of data at header '{}' is not as expected.", name);
+    file_->tell(name);
+    fail("E-Unexpected amount of data");
+  }
+  Reals result = reals(name);
+  result.sizes = sizes;
+  return result;
+}
+
+Slice Reader::slice(std::string_view name, std::string_view element) {
+  Routine here{"GTRSLC"};
+  const Header& header = file_->header(name, "real");
+  const auto problem = [](std::string text) { return Slice{std::move(text), 0, {}}; };
+  if (header.type != Type::LabelledReals || !header.labelled) {
+    return problem(" Header must be of type 'RE' with full set and element labelling");
+  }
+  int argument = 0, position = 0;
+  for (int k = 1; k <= header.rank; ++k) {
+    const Argument& searched = header.arguments[static_cast<std::size_t>(k - 1)];
+    if (searched.kind == Argument::Kind::Unknown) {
+      return problem(filled(" All sets must have known elements but set {} does not", searched.set));
+    }
+    for (std::size_t i = 0; i < searched.elements.size(); ++i) {
+      if (!sameName(searched.elements[i], element)) continue;
+      if (argument != 0) return problem(" Found two slice elements in header.");
+      argument = k;
+      position = static_cast<int>(i);
+    }
+  }
+  if (argument == 0) return problem(filled(" Slice element not found in header \"{}\".", name));
+
+  // In storage order the slice is a run of values in every stretch that the argument's set takes.
+  const Reals all = reals(name);
+  std::size_t run = 1;
+  for (int k = 1; k < argument; ++k) run *= static_cast<std::size_t>(all.sizes(k));
+  const std::size_t stretch = run * static_cast<std::size_t>(all.sizes(argument));
+  Slice result{{}, argument, {all.sizes, {}}};
+  result.values.sizes(argument) = 1;
+  for (std::size_t at = static_cast<std::size_t>(position) * run; at < all.values.size(); at += stretch) {
+    const auto first = all.values.begin() + static_cast<std::ptrdiff_t>(at);
+    result.values.values.insert(result.values.values.end(), first, first + static_cast<std::ptrdiff_t>(run));
+  }
+  return result;
 }
 
 }  // namespace har

@@ -15,15 +15,16 @@
 #include "support/failure.h"
 #include "support/messages.h"
 
+namespace {
+constexpr std::size_t bufferSize = 1 << 16;  // two of the longest records that the system writes
+}
+
 static_assert(std::endian::native == std::endian::little, "records are written as they stand in memory");
 
 void failDamaged(const std::filesystem::path& file, std::string_view code) {
   say("\n %% The file {}\n    is damaged, or isn't a file of the kind expected.", file.string());
   fail(code);
 }
-
-// One record
-// ------------------------------------------------------------------------------------------------------
 
 std::string_view RecordReader::take(std::size_t length) {
   if (length > left()) failDamaged(*file_, "E--END OF FILE DURING READ");
@@ -86,9 +87,6 @@ RecordWriter& RecordWriter::logical(bool value) {
   return integer(value ? 1 : 0);
 }
 
-// The file
-// --------------------------------------------------------------------------------------------------------
-
 RecordFile::RecordFile(const std::filesystem::path& path, Mode mode) : path_(path) {
   std::error_code wrong;
   if (std::filesystem::is_directory(path, wrong)) {
@@ -100,6 +98,8 @@ RecordFile::RecordFile(const std::filesystem::path& path, Mode mode) : path_(pat
     say("\n %% Unable to open the file {}\n    ({}).", path.string(), std::strerror(errno));
     fail("E-Unable to open file");
   }
+  buffer_.resize(bufferSize);
+  std::setvbuf(file_, buffer_.data(), _IOFBF, bufferSize);
   if (mode == Mode::Create) return;
   const auto size = std::filesystem::file_size(path, wrong);
   if (wrong) failReading();
@@ -116,6 +116,7 @@ RecordFile::RecordFile(RecordFile&& other) noexcept {
 
 RecordFile& RecordFile::operator=(RecordFile&& other) noexcept {
   std::swap(file_, other.file_);
+  std::swap(buffer_, other.buffer_);
   std::swap(path_, other.path_);
   std::swap(at_, other.at_);
   std::swap(size_, other.size_);
@@ -178,13 +179,14 @@ bool RecordFile::skip() {
   return read(none, 0);
 }
 
-void RecordFile::write(std::string_view bytes) {
-  require(std::in_range<std::int32_t>(bytes.size()), "E-Record too long");
+void RecordFile::write(std::string_view start, std::string_view rest) {
+  require(std::in_range<std::int32_t>(start.size() + rest.size()), "E-Record too long");
   turnTo(Doing::Writing);
   if (at_ < size_) truncate();
-  const auto length = static_cast<std::int32_t>(bytes.size());
+  const auto length = static_cast<std::int32_t>(start.size() + rest.size());
   put(&length, sizeof length);
-  put(bytes.data(), bytes.size());
+  put(start.data(), start.size());
+  put(rest.data(), rest.size());
   put(&length, sizeof length);
   at_ += length + std::int64_t{8};
   size_ = at_;

@@ -65,7 +65,9 @@ class RecordFile {
   /// Steps over the next record; false at the end of the file.
   bool skip();
   void write(const RecordWriter& record) { write(record.bytes()); }
-  void write(std::string_view bytes);
+  void write(std::string_view bytes) { write(bytes, {}); }
+  /// Writes one record from two pieces, so that a large one needn't be put together first.
+  void write(std::string_view start, std::string_view rest);
   void rewind() { seek(0); }
   std::int64_t position() const { return at_; }
   std::int64_t size() const { return size_; }
@@ -83,6 +85,7 @@ class RecordFile {
   [[noreturn]] void failWriting() const;
 
   std::FILE* file_ = nullptr;
+  std::vector<char> buffer_;  ///< the stream's own would be smaller than a record
   std::filesystem::path path_;
   std::int64_t at_ = 0;
   std::int64_t size_ = 0;
