@@ -225,6 +225,7 @@ TEST_P(EveryVersion, RefusesDamageByName) {
   };
   int refused = 0;
   const auto tryCopy = [&](const std::string& damaged, std::size_t at) {
+    std::filesystem::remove(path);  // writing over an old file would wait for the disk
     std::ofstream(path, std::ios::binary) << damaged;
     try {
       readAll();
@@ -234,6 +235,7 @@ TEST_P(EveryVersion, RefusesDamageByName) {
       std::printf("\n#%zu %s\n", at, failure.what());
     }
   };
+  const har::Unnoticed quietly;
   testing::internal::CaptureStdout();
   for (std::size_t at = 0; at < sound.size(); ++at) {
     tryCopy(sound.substr(0, at), at);

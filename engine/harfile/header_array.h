@@ -9,6 +9,7 @@
 #include <string_view>
 #include <vector>
 
+#include "support/settings.h"
 #include "support/store.h"
 
 namespace ovbas1 {
@@ -64,6 +65,18 @@ struct Integers {
 struct Reals {
   Extents sizes;
   std::vector<float> values;  ///< first argument fastest
+};
+
+/// Arrays read and written are told to the user when the settings say so; not while one of these lives.
+class Unnoticed {
+ public:
+  Unnoticed() { settings.echoArrays = Settings::EchoArrays::Off; }
+  ~Unnoticed() { settings.echoArrays = before_; }
+  Unnoticed(const Unnoticed&) = delete;
+  Unnoticed& operator=(const Unnoticed&) = delete;
+
+ private:
+  Settings::EchoArrays before_ = settings.echoArrays;
 };
 
 struct Slice {

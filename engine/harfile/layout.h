@@ -6,6 +6,7 @@
 #include <string_view>
 
 #include "harfile/header_array.h"
+#include "support/constants.h"
 
 namespace har {
 
@@ -24,10 +25,11 @@ inline constexpr std::array<TypeCode, 5> typeCodes{{{Type::Texts, "1C", 2, 1},
 /// Every record but the first of an array begins so; the first begins with the name of the header.
 inline constexpr std::string_view blanks = "    ";
 
-inline constexpr int matrixLimit = 7991;  ///< values of a matrix in one record
-inline constexpr int blockLimit = 7996;   ///< values of a larger array, or of a bare list
-inline constexpr int sparseLimit = 3996;  ///< positions with their values
-inline constexpr int textLimit = 29996;   ///< characters
+inline constexpr int matrixLimit = constants::realsPerRecord - 9;  ///< values of a matrix in one record
+inline constexpr int blockLimit =
+    constants::realsPerRecord - 4;  ///< values of a larger array, or of a bare list
+inline constexpr int sparseLimit = constants::realsPerRecord / 2 - 4;  ///< positions with their values
+inline constexpr int textLimit = constants::charactersPerRecord - 4;   ///< characters
 
 /// A sparse array says how large it is in a few bytes that nothing else confirms. No array larger than this
 /// is written sparse, and none is believed.

@@ -4,6 +4,7 @@
 #include <algorithm>
 #include <array>
 
+#include "harfile/echo.h"
 #include "harfile/header_index.h"
 #include "harfile/layout.h"
 #include "support/allocation.h"
@@ -187,7 +188,9 @@ template <class Read>
 auto Reader::File::read(const Header& header, Read values) {
   records.seek(index.places[static_cast<std::size_t>(&header - index.headers.data())].begin);
   try {
-    return values();
+    auto result = values();
+    echo(header, "read");
+    return result;
   } catch (const Failure&) {
     tell(header.name);
     throw;
@@ -280,15 +283,6 @@ std::vector<int> sizesThatCount(const Extents& sizes) {
   return result;
 }
 
-std::string sizeText(const Extents& sizes) {
-  std::string text;
-  for (int size : sizesThatCount(sizes)) {
-    if (!text.empty()) text += 'x';
-    text += std::to_string(size);
-  }
-  return text.empty() ? std::string(1, '1') : text;
-}
-
 }  // namespace
 
 Reals Reader::reals(std::string_view name, const Extents& sizes) {
@@ -297,8 +291,8 @@ Reals Reader::reals(std::string_view name, const Extents& sizes) {
                                               : sizesThatCount(header.sizes) == sizesThatCount(sizes);
   if (!fits) {
     Routine here{"FGR7CE"};
-    say("\n Expecting data of size {} but found\n     data of size {} on the file.", sizeText(sizes),
-        sizeText(header.sizes));
+    say("\n Expecting data of size {} but found\n     data of size {} on the file.", sizeText(sizes, "x"),
+        sizeText(header.sizes, "x"));
     say(" Amount of data at header '{}' is not as expected.", name);
     file_->tell(name);
     fail("E-Unexpected amount of data");

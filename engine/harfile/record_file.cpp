@@ -13,6 +13,7 @@
 #include <utility>
 
 #include "support/failure.h"
+#include "support/files.h"
 #include "support/messages.h"
 
 namespace {
@@ -88,21 +89,23 @@ RecordWriter& RecordWriter::logical(bool value) {
 }
 
 RecordFile::RecordFile(const std::filesystem::path& path, Mode mode) : path_(path) {
+  // The run reads its own files by name while they still have a working name.
+  const std::filesystem::path place = mode == Mode::Create ? path : placeOf(path);
   std::error_code wrong;
-  if (std::filesystem::is_directory(path, wrong)) {
+  if (std::filesystem::is_directory(place, wrong)) {
     errno = EISDIR;
   } else {
-    file_ = std::fopen(path.c_str(), mode == Mode::Read ? "rb" : mode == Mode::Create ? "w+b" : "r+b");
+    file_ = std::fopen(place.c_str(), mode == Mode::Read ? "rb" : mode == Mode::Create ? "w+b" : "r+b");
   }
   if (file_ == nullptr) {
-    say("\n %% Unable to open the file {}\n    ({}).", path.string(), std::strerror(errno));
+    tellNotOpened(path, mode == Mode::Create, errno);
     fail("E-Unable to open file");
   }
   buffer_.resize(bufferSize);
   std::setvbuf(file_, buffer_.data(), _IOFBF, bufferSize);
   if (mode == Mode::Create) return;
-  const auto size = std::filesystem::file_size(path, wrong);
-  if (wrong) failReading();
+  const auto size = std::filesystem::file_size(place, wrong);
+  if (wrong) ovrerr(path);
   size_ = static_cast<std::int64_t>(size);
 }
 
@@ -124,31 +127,21 @@ RecordFile& RecordFile::operator=(RecordFile&& other) noexcept {
   return *this;
 }
 
-void RecordFile::failReading() const {
-  say("\n %% Error while reading the file {}\n    ({}).", path_.string(), std::strerror(errno));
-  fail("E--READ ERROR");
-}
-
-void RecordFile::failWriting() const {
-  say("\n %% Error while writing the file {}\n    ({}).", path_.string(), std::strerror(errno));
-  fail("E-WRITE ERROR");
-}
-
 /// Between reading and writing the stream has to find its place anew.
 void RecordFile::turnTo(Doing next) {
   if (doing_ == next) return;
-  if (fseeko(file_, at_, SEEK_SET) != 0) failReading();
+  if (fseeko(file_, at_, SEEK_SET) != 0) ovrerr(path_);
   doing_ = next;
 }
 
 void RecordFile::get(void* target, std::size_t bytes) {
   if (std::fread(target, 1, bytes, file_) == bytes) return;
-  if (std::ferror(file_)) failReading();
+  if (std::ferror(file_)) ovrerr(path_);
   failDamaged(path_, "E--END OF FILE DURING READ");
 }
 
 void RecordFile::put(const void* source, std::size_t bytes) {
-  if (std::fwrite(source, 1, bytes, file_) != bytes) failWriting();
+  if (std::fwrite(source, 1, bytes, file_) != bytes) ovwerr(path_);
 }
 
 std::int32_t RecordFile::frame() {
@@ -167,7 +160,7 @@ bool RecordFile::read(std::string& bytes, std::size_t atMost) {
   bytes.resize(wanted);
   get(bytes.data(), wanted);
   const std::int64_t rest = length - static_cast<std::int64_t>(wanted);
-  if (rest > 0 && fseeko(file_, rest, SEEK_CUR) != 0) failReading();
+  if (rest > 0 && fseeko(file_, rest, SEEK_CUR) != 0) ovrerr(path_);
   if (frame() != length) failDamaged(path_);
   at_ += length + 8;
   doing_ = Doing::Reading;
@@ -199,10 +192,10 @@ void RecordFile::seek(std::int64_t position) {
 }
 
 void RecordFile::truncate() {
-  if (std::fflush(file_) != 0 || ftruncate(fileno(file_), at_) != 0) failWriting();
+  if (std::fflush(file_) != 0 || ftruncate(fileno(file_), at_) != 0) ovwerr(path_);
   size_ = at_;
 }
 
 void RecordFile::close() {
-  if (file_ != nullptr && std::fclose(std::exchange(file_, nullptr)) != 0) failWriting();
+  if (file_ != nullptr && std::fclose(std::exchange(file_, nullptr)) != 0) ovwerr(path_);
 }

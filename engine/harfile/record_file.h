@@ -81,8 +81,6 @@ class RecordFile {
   std::int32_t frame();
   void get(void* target, std::size_t bytes);
   void put(const void* source, std::size_t bytes);
-  [[noreturn]] void failReading() const;
-  [[noreturn]] void failWriting() const;
 
   std::FILE* file_ = nullptr;
   std::vector<char> buffer_;  ///< the stream's own would be smaller than a record

@@ -5,9 +5,11 @@
 #include <utility>
 
 #include "harfile/array_records.h"
+#include "harfile/echo.h"
 #include "harfile/header_index.h"
 #include "harfile/layout.h"
 #include "support/failure.h"
+#include "support/files.h"
 #include "support/messages.h"
 #include "support/names.h"
 
@@ -15,12 +17,7 @@ namespace har {
 
 struct Writer::File {
   File(const std::filesystem::path& path, Layout wanted)
-      : target(path), records(path.string() + ".part", RecordFile::Mode::Create), layout(wanted) {}
-  ~File() {
-    if (kept) return;
-    std::error_code ignored;
-    std::filesystem::remove(records.path(), ignored);
-  }
+      : output(path), records(output.workingName(), RecordFile::Mode::Create), layout(wanted) {}
 
   /// Writes what precedes the values; false when they are to follow as a bare list.
   bool writeHeader(const Header& header);
@@ -28,11 +25,11 @@ struct Writer::File {
   void writeMatrix(std::string_view name, std::string_view longName, Type type, const std::vector<T>& values,
                    int rows, int columns);
 
-  std::filesystem::path target;
+  NewFile output;
   RecordFile records;
   Layout layout;
   std::vector<std::string> names;
-  bool kept = false;  ///< the file has its own name
+  bool goesOn = false;  ///< with the headers of an existing file
 };
 
 bool Writer::File::writeHeader(const Header& header) {
@@ -58,6 +55,7 @@ void Writer::File::writeMatrix(std::string_view name, std::string_view longName,
   } else {
     writeList(records, values);
   }
+  echo(header, "written");
 }
 
 Writer::Writer(const std::filesystem::path& path, Layout layout)
@@ -68,16 +66,19 @@ Writer::Writer(Writer&&) noexcept = default;
 Writer& Writer::operator=(Writer&&) noexcept = default;
 
 const std::filesystem::path& Writer::path() const {
-  return file_->target;
+  return file_->output.name();
 }
 
 Writer Writer::append(const std::filesystem::path& path) {
-  auto file = std::make_unique<File>(path, Layout::HeaderArray);
   RecordFile old(path, RecordFile::Mode::Read);
-  for (const Header& header : readIndex(old).headers) file->names.push_back(header.name);
-  std::filesystem::copy_file(path, file->records.path(), std::filesystem::copy_options::overwrite_existing);
-  file->records = RecordFile(file->records.path(), RecordFile::Mode::Update);
+  const Index index = readIndex(old);
+  auto file = std::make_unique<File>(path, Layout::HeaderArray);
+  for (const Header& header : index.headers) file->names.push_back(header.name);
+  std::filesystem::copy_file(path, file->output.workingName(),
+                             std::filesystem::copy_options::overwrite_existing);
+  file->records = RecordFile(file->output.workingName(), RecordFile::Mode::Update);
   file->records.seek(file->records.size());
+  file->goesOn = true;
   return Writer(std::move(file));
 }
 
@@ -89,6 +90,7 @@ void Writer::texts(std::string_view name, std::string_view longName, const std::
   header.sizes = extentsOf(static_cast<int>(values.size()), width);
   file_->writeHeader(header);
   writeTexts(file_->records, values, width, width);
+  echo(header, "written");
 }
 
 void Writer::integers(std::string_view name, std::string_view longName, const std::vector<int>& values,
@@ -128,11 +130,11 @@ void Writer::reals(const Header& given, const std::vector<float>& values) {
   if (!file_->writeHeader(header)) {
     writeList(file_->records, values);
   } else if (header.sparse) {
-    if (ovbas1::echosparseheaderreadswrites) say(" [Writing sparse header \"{}\".]", header.name);
     writeSparse(file_->records, values);
   } else {
     writeFull(file_->records, header.sizes, values);
   }
+  echo(header, "written");
 }
 
 void Writer::copy(Reader& from, std::string_view name) {
@@ -160,19 +162,58 @@ void Writer::copy(Reader& from, std::string_view name) {
   }
 }
 
+namespace {
+
+/// Lists the headers that a reader couldn't tell apart. False when there are none.
+bool tellDoubleHeaders(const std::vector<std::string>& names) {
+  bool told = false;
+  for (std::size_t i = 0; i < names.size(); ++i) {
+    const auto isSame = [&](const std::string& other) { return sameName(other, names[i]); };
+    if (std::any_of(names.begin(), names.begin() + static_cast<std::ptrdiff_t>(i), isSame)) continue;
+    if (std::ranges::count_if(names, isSame) == 1) continue;
+    if (!told) {
+      say("\n %%WARNING.   This Header Array file contains two or more\n  different arrays with headers "
+          "which are "
+          "identical (apart\n   from possible differences between upper and lower case\n    letters).");
+      say("\n NOTE that a Header Array file should not contain two such\n  headers because results of "
+          "reading data "
+          "from such a file\n   are unpredictable.\n\n Details of such duplicate headers are displayed "
+          "below.");
+      noteWarning("W-Duplicate headers");
+      told = true;
+    }
+    say("\n\n **** Below are details of two (or more) identical headers. ***");
+    say("\n   POSITION ON FILE        HEADER\n");
+    for (std::size_t j = i; j < names.size(); ++j) {
+      if (isSame(names[j])) say("       {}                  {}", j + 1, names[j]);
+    }
+  }
+  if (told) say("**** END OF WARNING about duplicate headers.  ********\n");
+  return told;
+}
+
+}  // namespace
+
 void Writer::close() {
   Routine here{"CLNWHF"};
-  for (auto name = file_->names.begin(); name != file_->names.end(); ++name) {
-    if (std::none_of(file_->names.begin(), name,
-                     [&](const std::string& other) { return sameName(other, *name); })) {
-      continue;
-    }
-    say("\n %% The file {}\n    would have two headers \"{}\".", file_->target.string(), *name);
-    fail("E-Duplicate headers");
-  }
+  NewFile& output = file_->output;
   file_->records.close();
-  std::filesystem::rename(file_->records.path(), file_->target);
-  file_->kept = true;
+  if (tellDoubleHeaders(file_->names)) {
+    oviefn("Headers above are on file", output.name());
+    try {
+      ovdphs(output.name());
+    } catch (const Failure&) {
+      if (settings.doubleHeaders == Settings::DoubleHeaders::KeepFile) {
+        say("This new Header Array file kept despite the above errors.");
+        output.keep(file_->goesOn);
+      } else {
+        say("This new Header Array file deleted because of the above errors.");
+        output.discard();
+      }
+      throw;
+    }
+  }
+  output.keep(file_->goesOn);
 }
 
 }  // namespace har

@@ -116,6 +116,7 @@ void kgcgrn(const axt::Identity& files) {
 std::string loadAuxiliaryFiles(const std::filesystem::path& stem, std::string_view programCreation,
                                bool checkDates) {
   const Paths paths = kgoaxf(stem);
+  const har::Unnoticed quietly;
   har::Reader tables(paths.tables);
   const axt::Identity identity = axt::readIdentity(tables);
   say("[Auxiliary Table File was created by Kelmar {}.]", identity.creation(1));

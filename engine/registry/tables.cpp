@@ -288,6 +288,7 @@ void axt::write(const std::filesystem::path& path, Identity identity) {
   programCounts(11) = rxinc1::numud;
   filesAndTerminal = rxinc5::numfl + 1;
   measureLists();
+  const har::Unnoticed quietly;
   har::Writer file(path);
   for (const Columns& columns :
        {identityColumns(identity), countColumns(), modelColumns(), listColumns(), systemColumns()}) {

@@ -94,7 +94,7 @@ void NewFile::swap(NewFile& other) noexcept {
   workingName_.swap(other.workingName_);
 }
 
-void NewFile::keep() {
+void NewFile::keep(bool goesOn) {
   if (workingName_.empty() || workingName_ == name_) return;
   const bool replaces = fs::exists(name_);
   std::error_code error;
@@ -105,7 +105,7 @@ void NewFile::keep() {
   }
   beingWritten().erase(fs::weakly_canonical(name_));
   workingName_.clear();
-  if (replaces) say("\n  (Existing file \b'{}'\b has been deleted.)", name_.string());
+  if (replaces && !goesOn) say("\n  (Existing file \b'{}'\b has been deleted.)", name_.string());
 }
 
 void NewFile::keepIncomplete() {

@@ -52,8 +52,9 @@ class NewFile {
 
   const std::filesystem::path& name() const { return name_; }
   const std::filesystem::path& workingName() const { return workingName_; }
-  /// The file is whole: it takes its name, and the place of an earlier file.
-  void keep();
+  /// The file is whole: it takes its name, and the place of an earlier file. The user is told of that unless
+  /// the new file goes on with what the earlier one held.
+  void keep(bool goesOn = false);
   /// It isn't, but may be useful: it stays under its working name, and the user is told.
   void keepIncomplete();
   void discard() noexcept;

@@ -1,0 +1,43 @@
+// One line for every array read or written.
+
+#include "harfile/echo.h"
+
+#include "support/messages.h"
+#include "support/names.h"
+
+namespace har {
+
+std::string sizeText(const Extents& sizes, std::string_view between) {
+  int last = 7;
+  while (last > 1 && sizes(last) == 1) --last;
+  std::string text = std::to_string(sizes(1));
+  for (int k = 2; k <= last; ++k) text.append(between).append(std::to_string(sizes(k)));
+  return text;
+}
+
+void echo(const Header& header, std::string_view done) {
+  const std::string_view act = done == "read" ? "Read" : "Written";
+  if (header.sparse && ovbas1::echosparseheaderreadswrites) {
+    say(" [{} sparse header \"{}\".]", act, header.name);
+  }
+  if (settings.echoArrays == Settings::EchoArrays::Off || sameName(header.name.substr(0, 2), "XX")) return;
+  const int first = header.sizes(1), second = header.sizes(2);
+  switch (header.type) {
+    case Type::Texts:
+      return say("  ({} character strings, each of length {} {}. Header '{}')", first, second, done,
+                 header.name);
+    case Type::Integers:
+      return say("  (Integer matrix with {} rows and {} columns {}. Header '{}')", first, second, done,
+                 header.name);
+    case Type::Matrix:
+      return say("  (Real matrix with {} rows and {} columns {}. Header '{}')", first, second, done,
+                 header.name);
+    case Type::LabelledReals:
+    case Type::PlainReals:
+      return say("({} real array, size {}, header \"{}\".)", act, sizeText(header.sizes, " x "), header.name);
+    case Type::Bare:
+      return;
+  }
+}
+
+}  // namespace har
