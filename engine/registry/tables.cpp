@@ -14,8 +14,7 @@
 
 namespace {
 
-/// A column that is the same for every row of every model: other programs that read such files make use of
-/// it.
+/// A column that belongs to the file but says the same in every row of all programs of this kind.
 struct Always {
   std::string_view value;
 };
