@@ -1,0 +1,200 @@
+// Arrays and sets on their way to files.
+
+#include "dataio/array_output.h"
+
+#include "dataio/fields.h"
+#include "registry/rxinc1.h"
+#include "registry/rxinc5.h"
+#include "support/failure.h"
+#include "support/messages.h"
+#include "support/names.h"
+
+namespace {
+
+constexpr int elementLength = 12;
+
+std::vector<std::string> elementsOf(int set) {
+  std::vector<std::string> names;
+  for (int i = 1; i <= rxinc5::ssz(set); ++i) names.push_back(rxinc5::elementName(set, i));
+  return names;
+}
+
+/// What a Header Array file tells of an argument.
+har::Argument argumentOf(const Section& section, std::size_t k) {
+  const int set = section.sets[k], element = section.elements[k];
+  const bool named = rxinc5::stelst(set) == 'k';
+  har::Argument argument{.set = rxinc5::stnm(set)};
+  if (element > 0) {
+    argument.kind = har::Argument::Kind::Element;
+    argument.elements = {rxinc5::elementName(set, element)};
+    argument.position = element;
+  } else if (named) {
+    argument.kind = har::Argument::Kind::Known;
+    argument.elements = elementsOf(set);
+  }
+  return argument;
+}
+
+/// Whole numbers: not those that take more than two arguments.
+bool isIntegers(const ArrayToWrite& array) {
+  return array.kind == Quantity::Coefficient && rxinc1::cstp(array.number) == 'i';
+}
+
+bool becomesReal(const ArrayToWrite& array) {
+  if (!isIntegers(array) || array.section.rank <= 2) return false;
+  say(" !  [Writing values of this integer coefficient as {}.]", "real numbers");
+  return true;
+}
+
+std::vector<std::string> mappingNames(const ArrayToWrite& array) {
+  std::vector<std::string> names;
+  const int codomain = rxinc1::csmpcd(array.number);
+  for (int value : integerValues(array.number, array.section)) {
+    require(value >= 1 && value <= rxinc5::ssz(codomain), "E-Mapping value out of range");
+    names.push_back(rxinc5::elementName(codomain, value));
+  }
+  return names;
+}
+
+void requireNames(int set) {
+  if (rxinc5::stelst(set) != 'k') {
+    failInternally("E-Unexpected STELST " + std::string(1, rxinc5::stelst(set)));
+  }
+}
+
+}  // namespace
+
+const std::string& nameOf(Quantity kind, int number) {
+  return kind == Quantity::Coefficient ? rxinc1::csnam(number) : rxinc1::vcnam(number);
+}
+
+void writeArray(har::Writer& out, const ArrayToWrite& array) {
+  if (array.asNames) {
+    out.texts(array.header, array.longName, mappingNames(array), elementLength);
+    return;
+  }
+  const Section& section = array.section;
+  if (isIntegers(array) && !becomesReal(array)) {
+    const std::vector<int> values = integerValues(array.number, section);
+    out.integers(array.header, array.longName, values, section.sizes(1), section.sizes(2));
+    return;
+  }
+  har::Header header{.name = array.header, .longName = array.longName, .type = har::Type::LabelledReals};
+  header.sizes = section.sizes;
+  header.rank = section.rank;
+  header.coefficient = nameOf(array.kind, array.number).substr(0, elementLength);
+  for (std::size_t k = 0; k < static_cast<std::size_t>(section.rank); ++k)
+    header.arguments.push_back(argumentOf(section, k));
+  out.reals(header, kgcuvtv(array.kind, array.number, section, array.which));
+}
+
+void writeArray(const TextOutput& out, const ArrayToWrite& array) {
+  const std::string& name = nameOf(array.kind, array.number);
+  const int domain = array.kind == Quantity::Coefficient ? rxinc1::csmpdm(array.number) : 0;
+  if (domain > 0 && array.section.isWhole) {
+    wrmptx(out, array.asNames, name, integerValues(array.number), domain, rxinc1::csmpcd(array.number));
+    return;
+  }
+  if (array.asNames) {
+    txwcar(out, mappingNames(array), elementLength);
+    return;
+  }
+  const bool spreadsheet = array.style.order.starts_with("ss");
+  kghwct(out, name, array.section, spreadsheet && array.style.separator == "," ? ":" : ",", array.label);
+  if (isIntegers(array) && !becomesReal(array)) {
+    rwi2tx(out, name, array.section, integerValues(array.number, array.section), array.style);
+  } else {
+    rwr7tx(out, name, array.section, kgcuvtv(array.kind, array.number, array.section, array.which),
+           array.style);
+  }
+}
+
+void kgwrig(const TextOutput& out, const ArrayToWrite& array) {
+  Routine here{"KGWRIG"};
+  const Section& section = array.section;
+  std::string line =
+      (section.rank == 0 ? "SCALAR " : "PARAMETER ") + nameOf(array.kind, array.number).substr(0, 10);
+  for (int k = 1; k <= section.rank; ++k) {
+    const int set = section.sets[static_cast<std::size_t>(k - 1)];
+    require(rxinc5::stelst(set) == 'k', "E-The elements of one of the sets have not been specified");
+    line += (k == 1 ? "( " : ", ") + rxinc5::stnm(set);
+  }
+  out.line("");
+  out.line(line + (section.rank == 0 ? "" : ")") + "  /");
+
+  const std::vector<float> values = kgcuvtv(array.kind, array.number, section, array.which);
+  bool anyWritten = false;
+  std::vector<int> sizes(section.sizes.value.begin(), section.sizes.value.begin() + section.rank);
+  for (std::size_t i = 0; i < values.size(); ++i) {
+    const bool isLast = i + 1 == values.size();
+    if (values[i] == 0 && (anyWritten || !isLast)) continue;
+    anyWritten = true;
+    std::string elements;
+    std::size_t rest = i;
+    for (std::size_t k = 0; k < sizes.size(); ++k) {
+      const int at = static_cast<int>(rest % static_cast<std::size_t>(sizes[k])) + 1;
+      rest /= static_cast<std::size_t>(sizes[k]);
+      const int one = section.elements[k];
+      elements += (k == 0 ? "\"" : ".\"") + rxinc5::elementName(section.sets[k], one > 0 ? one : at) + "\"";
+    }
+    out.record(elements + (section.rank == 0 ? " " : "  ") + exponentField(values[i]));
+  }
+  out.line("");
+  out.line("/;");
+}
+
+std::string setLongName(int set) {
+  return ("Set " + rxinc5::stnm(set) + " " + rxinc5::stlb(set)).substr(0, 70);
+}
+
+void kgwse(har::Writer& out, int set, std::string_view header, std::string_view longName) {
+  Routine here{"KGWSE"};
+  requireNames(set);
+  out.texts(header, longName, elementsOf(set), elementLength);
+}
+
+void kgwse(const TextOutput& out, int set) {
+  Routine here{"KGWSE"};
+  requireNames(set);
+  for (const std::string& line : {std::string(), "! Elements of the set '" + rxinc5::stnm(set) + "'",
+                                  std::string("! -------------------------"), std::string()}) {
+    out.line(line);
+  }
+  txwcar(out, elementsOf(set), elementLength);
+}
+
+void kgwseg(const TextOutput& out, int set) {
+  Routine here{"KGWSEG"};
+  requireNames(set);
+  out.line("");
+  out.line("SET " + rxinc5::stnm(set) + " /");
+  for (const std::string& element : elementsOf(set)) out.line(element);
+  out.line("/;");
+}
+
+void kgwase(har::Writer& out, bool postSimulation) {
+  Routine here{"KGWASE"};
+  say("\n (Writing all sets with known elements.)");
+  const auto isTaken = [](std::string_view header, int but) {
+    for (int s = 1; s <= rxinc5::numst; ++s) {
+      if (s != but && sameName(header, rxinc5::stelhd(s))) return true;
+    }
+    return false;
+  };
+  for (int s = 1; s <= rxinc5::numst; ++s) {
+    if (rxinc5::stelst(s) != 'k' || (rxinc5::stpostsim(s) == 'y') != postSimulation) continue;
+    // The header it is read from; its number, or a higher one, when it has none or shares it.
+    std::string header = rxinc5::stelhd(s);
+    int number = s, ownHeader = s;
+    if (trimmed(header).empty()) {
+      header = fourDigits(s);
+      ownHeader = 0;
+    }
+    while (isTaken(header, ownHeader)) {
+      header = fourDigits(number += rxinc5::numst);
+      ownHeader = 0;
+    }
+    say(" (Set '{}')", rxinc5::stnm(s));
+    kgwse(out, s, header, ("Set " + padded(rxinc5::stnm(s), 12) + " " + rxinc5::stlb(s)).substr(0, 70));
+  }
+}

@@ -1,0 +1,23 @@
+#pragma once
+// Coefficient-value files: all coefficients with what a reader needs to label them, before the simulation
+// (SLC file), after it (UDC file) and on average (AVC file). A run without a simulation can write its values
+// to a CVL file.
+
+#include <string>
+
+#include "dataio/history.h"
+#include "statements/pass.h"
+
+/// Their names, empty for those that this run doesn't write. Written while the run is set up.
+struct CoefficientFiles {
+  std::string slc, udc, avc, cvl;
+  std::string timeStamp;  ///< that the Solution file carries too
+};
+inline CoefficientFiles coefficientFiles;
+
+/// Writes what is due after the formulas of a pass: values before the simulation on the first pass, updated
+/// values and those of the reports on the passes after it.
+void kgwacv(const Pass& pass);
+
+/// Finishes the files at the end of a run and works out the averages.
+void finishCoefficientFiles();

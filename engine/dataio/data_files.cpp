@@ -1,0 +1,102 @@
+// The files behind the model's logical files, while the run reads and writes them.
+
+#include "dataio/data_files.h"
+
+#include <map>
+#include <optional>
+
+#include "registry/rxinc5.h"
+#include "registry/statement_file.h"
+#include "support/failure.h"
+#include "support/settings.h"
+
+namespace {
+
+struct OpenFile {
+  std::optional<har::Reader> arrays;
+  TextFile text;
+  std::optional<har::Writer> newArrays;
+  TextFile newText;
+
+  /// What was written to it is whole.
+  void finish() {
+    if (newArrays) newArrays->close();
+    newArrays.reset();
+    if (newText.isOpen()) newText.close();
+  }
+};
+
+std::map<int, OpenFile> files;  // by logical file
+
+const std::string& nameOf(int file) {
+  require(file >= 1 && file <= rxinc5::numfl, "E-ARG1 problem");
+  const std::string& name = rxinc5::afn(file)[0];
+  if (name.empty()) {
+    say("\n [AFN({},1) is blank.]", file);
+    failInternally("E-AFN problem");
+  }
+  return name;
+}
+
+/// The reports after the simulation write to this file too.
+bool isWrittenLater(int file) {
+  for (int item = 1; item <= rxinc5::numig; ++item) {
+    if (rxinc5::igpostsim(item) != 'y' || rxinc5::igtp(item) != "wr") continue;
+    if (axs::dataStatement(item).file == file) return true;
+  }
+  return false;
+}
+
+/// What a text file for another modelling system begins with, so that it takes our comments.
+void txtbgf(TextFile& file) {
+  for (const char* line :
+       {"*", "* In what follows, any part of a line beginning with !", "* is treated as a comment.",
+        "* [This is the Orvane comment style.]", "*", " ", "$offeolcom", "$eolcom !", " "}) {
+    file.writeLine(line);
+  }
+}
+
+}  // namespace
+
+har::Reader& headerArrayFile(int file) {
+  std::optional<har::Reader>& reader = files[file].arrays;
+  if (!reader) reader.emplace(nameOf(file));
+  return *reader;
+}
+
+TextFile& textFile(int file) {
+  TextFile& text = files[file].text;
+  if (!text.isOpen() && !text.open(nameOf(file), TextFile::Mode::Read)) fail("E-File not opened");
+  return text;
+}
+
+har::Writer& newHeaderArrayFile(int file) {
+  std::optional<har::Writer>& writer = files[file].newArrays;
+  if (!writer) {
+    writer.emplace(nameOf(file));
+    wrcref(*writer);
+  }
+  return *writer;
+}
+
+TextFile& newTextFile(int file) {
+  TextFile& text = files[file].newText;
+  if (!text.isOpen()) {
+    if (!text.open(nameOf(file), TextFile::Mode::Create)) fail("E-File not opened");
+    if (rxinc5::flfm(file) == 'g') txtbgf(text);
+    wrcref(TextOutput(text));
+  }
+  return text;
+}
+
+void kgcdf() {
+  Routine here{"KGCDF"};
+  for (auto& [number, file] : files) {
+    if (file.text.isOpen()) file.text.rewind();
+    if ((file.newArrays || file.newText.isOpen()) && !isWrittenLater(number)) file.finish();
+  }
+}
+
+void finishNewFiles() {
+  for (auto& [number, file] : files) file.finish();
+}

@@ -1,0 +1,242 @@
+// Carries out data statements. Values go straight between the arrays of the model and the files.
+//
+// Data are read from the files in the preliminary pass and in the first one. Later passes fetch what updates
+// have changed from the update arrays, and find the rest in its place.
+
+#include "dataio/data_statements.h"
+
+#include <algorithm>
+#include <map>
+
+#include "dataio/array_output.h"
+#include "dataio/data_files.h"
+#include "dataio/display_file.h"
+#include "dataio/label_check.h"
+#include "registry/rxinc1.h"
+#include "registry/rxinc5.h"
+#include "statements/storage.h"
+#include "support/failure.h"
+#include "support/messages.h"
+#include "support/names.h"
+
+using axs::DataStatement;
+
+namespace {
+
+constexpr int terminal = -1;
+
+std::map<int, TextArray> typedData;  // by read number: the user is asked once
+Store<bool> alreadyRead;             // by read number
+
+Quantity kindOf(const DataStatement& s) {
+  return s.ofVariable ? Quantity::Variable : Quantity::Coefficient;
+}
+
+bool isEchoed(const DataStatement& s) {
+  return rxinc5::doig(s.item) == 'y';
+}
+
+Section sectionOf(const DataStatement& s) {
+  const int number = std::abs(s.number);
+  return sectionOf(kindOf(s), number, s.over, s.elements);
+}
+
+void put(const Section& section, const TextArray& array, const View& target) {
+  if (target.type == 'r') {
+    putInto(section, array.reals.data(), target.reals());
+  } else {
+    putInto(section, array.integers.data(), target.integers());
+  }
+}
+
+/// The amount of data must be what the model expects; arguments of size 1 don't count.
+void requireSizes(const har::Header& found, const Section& expected) {
+  const auto shown = [](const Extents& sizes) {
+    std::string text;
+    for (int size : sizes.value) text += size == 1 ? "" : (text.empty() ? "" : "x") + std::to_string(size);
+    return text.empty() ? "1" : text;
+  };
+  if (shown(found.sizes) == shown(expected.sizes)) return;
+  say("\n Expecting data of size {} but found\n     data of size {} on the file.", shown(expected.sizes), shown(found.sizes));
+  say(" Amount of data at header '{}' is not as expected.", found.name);
+  fail("E-Unexpected amount of data");
+}
+
+/// Takes the values from a Header Array file; false when the statement does without.
+bool readHeaderArray(const DataStatement& s, const Section& section, const View& target) {
+  har::Reader& file = headerArrayFile(s.file);
+  const har::Header* header = file.find(s.header);
+  if (header == nullptr && s.onlyIfThere == 'y') {
+    if (isEchoed(s)) say("  [Header \"{}\" does not exist so nothing read.]", s.header);
+    return false;
+  }
+  if (header != nullptr) requireSizes(*header, section);
+  if (target.type == 'r') {
+    const har::Reals found = file.reals(s.header);
+    kgcse(*header, s.name, section);
+    putInto(section, found.values.data(), target.reals());
+  } else {
+    require(section.rank <= 2, "E-Int coeffs read must have dim at most 2 here");
+    const har::Integers found = file.integers(s.header);
+    putInto(section, found.values.data(), target.integers());
+  }
+  rxinc1::rdlnm(s.read) = header->longName;
+  return true;
+}
+
+void readText(const DataStatement& s, const Section& section, const View& target) {
+  if (s.file == terminal || rxinc5::afn(s.file)[0].empty()) {
+    if (!typedData.contains(s.read)) typedData[s.read] = askForArray(target.type, section);
+    put(section, typedData[s.read], target);
+    rxinc1::rdtxor(s.read) = typedData[s.read].order.front();
+  } else {
+    const TextArray array = readTextArray(textFile(s.file), target.type, section);
+    put(section, array, target);
+    rxinc1::rdtxor(s.read) = array.order.front();
+  }
+}
+
+void read(const DataStatement& s, bool fromFile) {
+  if (isEchoed(s)) say("Reading '{}'", s.name);
+  const Section section = sectionOf(s);
+  const View target = ssctp(s.number);
+  if (!fromFile) {
+    const std::vector<float> values = kgcuvtv(Quantity::Coefficient, s.number, section, ValueKind::Updated);
+    putInto(section, values.data(), target.reals());
+    return;
+  }
+  if (s.fileForm == 'h') {
+    if (!readHeaderArray(s, section, target)) return;
+  } else {
+    readText(s, section, target);
+  }
+  alreadyRead(s.read) = true;
+}
+
+/// The long name that the data had when the model read them, if it reads the same part from a file earlier.
+std::string longNameRead(const DataStatement& s) {
+  Extents arguments;
+  arguments.value.fill(0);
+  for (std::size_t k = 0; k < s.sets.size(); ++k) {
+    const int element = k < s.elements.size() ? s.elements[k] : 0;
+    arguments.value[k] = element > 0 ? -element : k < s.over.size() && s.over[k] > 0 ? s.over[k] : s.sets[k];
+  }
+  int r = 0;
+  for (int item = 1; item < std::min(s.item, rxinc5::numig + 1); ++item) {
+    if (rxinc5::igtp(item) != "rd") continue;
+    ++r;
+    if (rxinc1::rdcsn(r) == s.number && rxinc1::rdarg(r) == arguments && rxinc1::rdinit(r) == 'y' &&
+        rxinc1::rdfln(r) > 0 && rxinc5::flfm(rxinc1::rdfln(r)) == 'h' && !trimmed(rxinc1::rdlnm(r)).empty()) {
+      return rxinc1::rdlnm(r);
+    }
+  }
+  return {};
+}
+
+std::string longNameOf(const DataStatement& s, const Section& section) {
+  if (s.longNameBlank || !trimmed(s.longName).empty()) return s.longName;
+  if (s.kind == "wm") return mappingLongName(s.mappingName, s.domain, s.codomain);
+  if (!s.ofVariable) {
+    if (std::string found = longNameRead(s); !found.empty()) return found;
+  }
+  const std::string label(trimmed(s.ofVariable ? rxinc1::vclb(s.number) : rxinc1::cslb(s.number)));
+  if (s.form == 's' && !label.empty()) return label.substr(0, 70);
+  return (nameOf(kindOf(s), s.number) + ovses2(section, ":") + (label.empty() ? "" : " " + label))
+      .substr(0, 70);
+}
+
+void writeSet(const DataStatement& s, const Pass& pass) {
+  if (s.type == 'S') {
+    require(s.fileForm == 'h', "E-Problem when CSTP=S");
+    kgwase(newHeaderArrayFile(s.file), pass.postSimulation == 3);
+    return;
+  }
+  if (isEchoed(s)) say("Writing elements of set '{}'", s.name);
+  const int set = -s.number;
+  if (s.fileForm == 'h') {
+    const bool given = s.longNameBlank || !trimmed(s.longName).empty();
+    kgwse(newHeaderArrayFile(s.file), set, s.header, given ? s.longName : setLongName(set));
+  } else if (s.file == terminal) {
+    kgwse(TextOutput(), set);
+  } else if (s.fileForm == 'g') {
+    kgwseg(TextOutput(newTextFile(s.file)), set);
+  } else {
+    kgwse(TextOutput(newTextFile(s.file)), set);
+  }
+}
+
+void write(const DataStatement& s) {
+  if (isEchoed(s)) say("Writing '{}'", s.name);
+  const Section section = sectionOf(s);
+  ArrayToWrite array{
+      .kind = kindOf(s), .number = s.number, .section = section, .header = s.header, .label = s.label};
+  array.asNames = s.kind == "wm" && s.mappingForm == 'c';
+  if (s.fileForm == 'h') {
+    array.longName = longNameOf(s, section);
+    writeArray(newHeaderArrayFile(s.file), array);
+    return;
+  }
+  array.style.order = s.file == terminal && s.order != "col" ? "row" : s.order;
+  if (s.separator != ' ') array.style.separator = std::string(1, s.separator);
+  array.style.header.clear();
+  const TextOutput out = s.file == terminal ? TextOutput() : TextOutput(newTextFile(s.file));
+  if (s.fileForm == 'g') {
+    kgwrig(out, array);
+  } else {
+    writeArray(out, array);
+  }
+}
+
+void display(const DataStatement& s) {
+  if (isEchoed(s)) say("Displaying '{}'", s.name);
+  const int number = std::abs(s.number);
+  const Quantity kind = s.number < 0 ? Quantity::Variable : kindOf(s);
+  const Section section = sectionOf(kind, number, s.over, s.elements);
+  if (kind == Quantity::Coefficient && rxinc1::cstp(number) == 'i') {
+    kgdsp(kind, number, section, integerValues(number, section), s.label);
+  } else {
+    kgdsp(kind, number, section, kgcuvtv(kind, number, section), s.label);
+  }
+}
+
+}  // namespace
+
+DataWork workOf(const DataStatement& s, char flag, const Pass& pass, bool wasRead) {
+  if (s.kind == "rd") {
+    if (pass.preliminary) return s.preread == 'y' ? DataWork::ReadFile : DataWork::Nothing;
+    if (flag == 'n') return DataWork::Nothing;
+    if (pass.postSimulation >= 2) return DataWork::ReadFile;
+    if (pass.first) return s.preread == 'y' ? DataWork::ReadFile : DataWork::Nothing;
+    if (s.updated == 'y') return DataWork::FetchUpdated;
+    return wasRead || s.preread != 'y' ? DataWork::Nothing : DataWork::ReadFile;
+  }
+  // Files are written once, the terminal whenever the statement runs.
+  const bool toTerminal = s.kind != "ds" && s.file == terminal;
+  if (s.type != 'S' && flag != 'y') return DataWork::Nothing;
+  if (pass.preliminary || pass.postSimulation == 2) return toTerminal ? DataWork::Write : DataWork::Nothing;
+  if (pass.postSimulation == 1) return DataWork::Nothing;
+  if (s.kind == "ds") return DataWork::Write;
+  return pass.first || pass.postSimulation == 3 || toTerminal ? DataWork::Write : DataWork::Nothing;
+}
+
+void kgscrs(const Pass& pass, int item) {
+  kgscrs(pass, axs::dataStatement(item));
+}
+
+void kgscrs(const Pass& pass, const DataStatement& s) {
+  Routine here{"KGSCRS"};
+  require(!s.updateMode, "E-Expect wr or wm in UPDMOD");
+  if (s.kind == "rd" && alreadyRead.size() < rxinc1::numrd) alreadyRead.resize(rxinc1::numrd);
+  require(s.kind != "rd" || (s.read >= 1 && s.read <= rxinc1::numrd), "E-READNO out of range");
+  const DataWork work = workOf(s, rxinc5::doig(s.item), pass, s.kind == "rd" && alreadyRead(s.read));
+  if (work == DataWork::Nothing) return;
+  if (s.kind == "rd") {
+    read(s, work == DataWork::ReadFile);
+  } else if (s.kind == "ds") {
+    display(s);
+  } else if (s.type == 's' || s.type == 'S') {
+    writeSet(s, pass);
+  } else {
+    write(s);
+  }
+}

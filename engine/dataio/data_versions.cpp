@@ -1,0 +1,66 @@
+// Versions of the data, kept in memory while a run moves between them.
+
+#include "dataio/data_versions.h"
+
+#include <algorithm>
+
+#include "dataio/fields.h"
+#include "dataio/values.h"
+#include "harfile/header_array.h"
+#include "registry/rxinc1.h"
+#include "statements/storage.h"
+#include "support/failure.h"
+#include "support/numbers.h"
+
+namespace {
+
+DataVersion dataOf(ValueKind which) {
+  DataVersion version;
+  version.values.resize(rxinc1::numcs);
+  for (int c = 1; c <= rxinc1::numcs; ++c) {
+    if (rxinc1::csiufm(c) == 'y') version.values(c) = kgcuvtv(Quantity::Coefficient, c, which);
+  }
+  return version;
+}
+
+}  // namespace
+
+DataVersion currentData() {
+  return dataOf(ValueKind::Current);
+}
+
+DataVersion updatedData() {
+  return dataOf(ValueKind::Updated);
+}
+
+void useData(const DataVersion& version) {
+  ssaluc();
+  for (int c = 1; c <= version.values.size(); ++c) {
+    const std::vector<float>& values = version.values(c);
+    if (rxinc1::csiufm(c) != 'y') continue;
+    const View target = ssutp(c);
+    require(target.count() == std::ssize(values), "E-Values of another size");
+    std::ranges::copy(values, target.reals());
+  }
+}
+
+void saveData(const DataVersion& version, const std::filesystem::path& file) {
+  har::Writer out(file);
+  for (int c = 1; c <= version.values.size(); ++c) {
+    if (rxinc1::csiufm(c) != 'y') continue;
+    har::Header header{.name = fourDigits(c), .longName = rxinc1::csnam(c)};
+    header.sizes(1) = static_cast<int>(version.values(c).size());
+    out.reals(header, version.values(c));
+  }
+  out.close();
+}
+
+DataVersion loadData(const std::filesystem::path& file) {
+  har::Reader in(file);
+  DataVersion version;
+  version.values.resize(rxinc1::numcs);
+  for (int c = 1; c <= rxinc1::numcs; ++c) {
+    if (rxinc1::csiufm(c) == 'y') version.values(c) = in.reals(fourDigits(c)).values;
+  }
+  return version;
+}

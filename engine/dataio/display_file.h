@@ -1,0 +1,26 @@
+#pragma once
+// The Display file: values of coefficients and variables as labelled tables on pages.
+
+#include <filesystem>
+#include <string_view>
+#include <variant>
+#include <vector>
+
+#include "dataio/printed_table.h"
+
+/// Written while the run is set up.
+struct DisplayFile {
+  std::filesystem::path name;  ///< of the "display file" statement
+  TableLayout layout;
+};
+inline DisplayFile displayFile;
+
+using TableValues = std::variant<std::vector<float>, std::vector<int>>;
+
+/// Shows the values of a coefficient or variable, or of a part of it, under a heading that says what they
+/// are. The first one creates the file.
+void kgdsp(Quantity kind, int number, const Section& section, const TableValues& values,
+           std::string_view label);
+
+/// Finishes the file; it is told where it is.
+void finishDisplayFile();

@@ -1,0 +1,22 @@
+#pragma once
+// Texts and numbers in columns of a fixed width.
+
+#include <string>
+#include <string_view>
+
+/// Places a text in a field: position 'l' left, 'c' centred, 'r' right. One that is too long is cut, marked
+/// by "..": cut 'r' at its end, 'l' at its beginning, 'c' in its middle, 'd' before its first "." so that a
+/// file keeps its suffix.
+std::string ovptcs(char position, std::string_view text, std::size_t width, char cut = 'r');
+
+/// A real with eight digits in 15 places, as text files hold it. Tiny and large ones have nine and an
+/// exponent.
+std::string realField(float value);
+/// A real in fixed-point form with this many decimals, or, if it is too large for that, with an exponent when
+/// needed.
+std::string tableField(float value, int width, int decimals);
+/// A real as 0.150000000000E+01, in 20 places.
+std::string exponentField(float value);
+
+/// A number as it stands in the names of headers: 0018.
+std::string fourDigits(int number);

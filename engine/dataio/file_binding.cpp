@@ -1,0 +1,221 @@
+// Binds the model's logical files to real ones. All names are compared before anything is opened, as files
+// and not as texts: what the run writes must not be a file it reads, nor be written twice.
+
+#include <algorithm>
+
+#include "dataio/data_files.h"
+#include "registry/rxinc5.h"
+#include "setup/command_file.h"
+#include "support/failure.h"
+#include "support/messages.h"
+#include "support/names.h"
+#include "support/report_file.h"
+
+namespace fs = std::filesystem;
+
+namespace {
+
+/// A version of a logical file: what its statement is called, and what it is called in messages.
+struct Role {
+  std::size_t slot;          ///< in rxinc5::afn, from 0
+  std::string_view phrase;   ///< of the statement in the Command file
+  std::size_t nameAt;        ///< which word of it is the logical name
+  std::string_view version;  ///< in "Name of original version of file"
+  std::string_view twice;
+};
+constexpr Role original{0, "file", 2, "original", "E-Original file name specified twice"};
+constexpr Role updated{1, "updated file", 3, "updated", "E-Updated file name specified twice"};
+
+bool isUpdated(int file) {
+  return rxinc5::fludst(file) == 'y' || rxinc5::fltyp(file) == "wuv";
+}
+
+/// The logical file that a statement names.
+int logicalFile(const Statement& statement, const Role& role) {
+  const std::string& name = statement.word(role.nameAt);
+  for (int f = 1; f <= rxinc5::numfl; ++f) {
+    if (sameName(rxinc5::fllnam(f), name)) return f;
+  }
+  cmsep(statement, role.nameAt);
+  say("\n %% Unknown logical file name '{}'.", name);
+  fail("E-Unknown logical file name");
+}
+
+void notNeeded(const Role& role, int file) {
+  say("  Thus a statement of the form\n  \"{} {} = ... ;\"\n is not needed in your Command file.",
+      role.phrase, rxinc5::fllnam(file));
+}
+
+/// Takes the names that the Command file gives for one version of the files.
+void takeNames(const Role& role) {
+  while (const Statement* statement = cmgnck(role.phrase)) {
+    const int file = logicalFile(*statement, role);
+    const std::string& logicalName = rxinc5::fllnam(file);
+    std::string& name = rxinc5::afn(file)[role.slot];
+    if (role.slot == updated.slot && rxinc5::fltyp(file) == "new") {
+      cmsep(*statement, role.nameAt);
+      say("\n %% Logical file '{}' is a NEW file so must not\n  produce updated version of it.", logicalName);
+      fail("E-Do not update NEW file");
+    }
+    if (!name.empty()) {
+      cmsep(*statement, role.nameAt);
+      say("\n %% Name of {} version of file '{}'\n  has been specified twice on the Command file.",
+          role.version, logicalName);
+      fail(role.twice);
+    }
+    name = fileNameIn(statement->word(role.nameAt + 2));
+    if (role.slot == original.slot && rxinc5::fltyp(file) == "wuv") {
+      say("\n %% For information only. Logical file '{}' is only to hold updated values.", logicalName);
+      notNeeded(role, file);
+      name.clear();
+    } else if (role.slot == updated.slot && !isUpdated(file)) {
+      say("\n %% For information only. Nothing read from logical file '{}' is\n  updated so an updated "
+          "version of this "
+          "file will not be produced.",
+          logicalName);
+      notNeeded(role, file);
+      name.clear();
+    }
+  }
+}
+
+[[noreturn]] void failUnnamed(std::string_view what, std::string_view statement, std::string_view code) {
+  say("\n %% No name has been given to {}.", what);
+  say(" (Put a statement of the form\n  \"{} = <file_name> ;\"\n in your Command file.)", statement);
+  fail(code);
+}
+
+/// A file of this run: every one that it reads or writes.
+struct UsedFile {
+  std::string name;
+  std::string logicalName;
+  bool isWritten = false;
+};
+
+/// Whether two names mean the same file, also through links and other directories.
+bool isSameFile(const fs::path& a, const fs::path& b) {
+  std::error_code error;
+  if (fs::equivalent(a, b, error)) return true;
+  const fs::path one = fs::weakly_canonical(a, error), other = fs::weakly_canonical(b, error);
+  return !one.empty() && one == other;
+}
+
+void requireDistinct(const std::vector<UsedFile>& files) {
+  for (std::size_t i = 0; i < files.size(); ++i) {
+    for (std::size_t j = 0; j < i; ++j) {
+      const UsedFile &a = files[j], &b = files[i];
+      if ((!a.isWritten && !b.isWritten) || !isSameFile(a.name, b.name)) continue;
+      if (a.isWritten && b.isWritten) {
+        say("\n %% Names for updated data files must\n  be different for different logical files.");
+        say(" But you have used the same name '{}'\n  for logical files '{}' and '{}'.", b.name,
+            a.logicalName, b.logicalName);
+        say(" Please re-run the program and choose different names for one of these.");
+        fail("E-Update file name problem");
+      }
+      say("\n %% The same name has been given for files with\n  logical names '{}' and '{}'.", b.logicalName,
+          a.logicalName);
+      say(" You must change one of these since one is for\n  an existing file and the other for a new file.");
+      fail("E-File name conflict");
+    }
+  }
+}
+
+void reportDataFile(std::string_view form, std::string_view use, const std::string& logicalName,
+                    const std::string& name) {
+  static int number = 0;
+  ++number;
+  report(filled("Lfile {}", number), padded(form, 5) + padded(use, 8) + logicalName);
+  report(filled("File {}", number), fs::absolute(name).string());
+}
+
+/// Proves that a file can be written, and leaves nothing behind.
+void tryToCreate(const std::string& name) {
+  NewFile trial(name);
+}
+
+void bindOriginals(const DataFileUse& use, std::vector<UsedFile>& files) {
+  takeNames(original);
+  for (int f = 1; f <= rxinc5::numfl; ++f) {
+    std::string& name = rxinc5::afn(f)[original.slot];
+    const bool isNew = rxinc5::fltyp(f) == "new";
+    if (rxinc5::fltyp(f) == "wuv" || (isNew && !use.newFiles)) continue;
+    if (rxinc5::flstat(f) == 'a') name = rxinc5::flanam(f);
+    const std::string& logicalName = rxinc5::fllnam(f);
+    if (name.empty()) {
+      failUnnamed(filled("data file with logical name '{}'", logicalName), "file " + logicalName,
+                  "E-One data file not named");
+    }
+    files.push_back({name, logicalName, isNew});
+  }
+}
+
+/// Names one of the two files that hold updated data which have no file of their own.
+void bindFurther(std::size_t slot, bool isWanted, const std::string& phrase, const std::string& what,
+                 std::string_view code, std::vector<UsedFile>& files) {
+  std::string& name = rxinc5::afn(rxinc5::numfl + 1)[slot];
+  const auto given = takeWord(phrase + " =");
+  if (given && !isWanted)
+    say("\n %% For information only. \"{}\" is not needed in your Command file.", phrase);
+  if (!isWanted) return;
+  if (!given) failUnnamed("the file to hold updated versions of\n   " + what, phrase, code);
+  name = fileNameIn(*given);
+  files.push_back({name, phrase, true});
+}
+
+void bindUpdated(const DataFileUse& use, std::vector<UsedFile>& files) {
+  takeNames(updated);
+  for (int f = 1; f <= rxinc5::numfl; ++f) {
+    if (rxinc5::fltyp(f) == "new" || !isUpdated(f)) continue;
+    const std::string &name = rxinc5::afn(f)[updated.slot], &logicalName = rxinc5::fllnam(f);
+    if (name.empty()) {
+      failUnnamed(filled("updated data file with logical name '{}'", logicalName),
+                  "updated file " + logicalName, "E-One updated data file not named");
+    }
+    files.push_back({name, logicalName, true});
+  }
+  bindFurther(1, rxinc5::fludst(rxinc5::numfl + 1) == 'y', "updated terminal data",
+              "data read initially from the terminal", "E-Updated terminal data file not named", files);
+  bindFurther(2, use.formulaInitial, "updated formula initial data",
+              "data set initially via FORMULA(INITIAL)s", "E-Updated formula initial data file not named",
+              files);
+}
+
+/// Names for the versions between passes: these stay in memory, so nothing is written under them.
+void takeIntermediateNames() {
+  while (const Statement* statement = cmgnck("intermediate file")) logicalFile(*statement, updated);
+  takeWord("intermediate extra data =");
+}
+
+/// Opens what will be read and tries what will be written, so that a wrong name doesn't end the run after
+/// hours.
+void tryFiles(const std::vector<UsedFile>& files) {
+  for (const UsedFile& file : files) {
+    if (file.isWritten) tryToCreate(file.name);
+  }
+  for (int f = 1; f <= rxinc5::numfl; ++f) {
+    const auto& names = rxinc5::afn(f);
+    const std::string& logicalName = rxinc5::fllnam(f);
+    const std::string_view form = rxinc5::flfm(f) == 'h' ? "HA" : "text";
+    if (!names[0].empty()) {
+      say("\n (Data file with logical name '{}')", logicalName);
+      const bool isNew = rxinc5::fltyp(f) == "new";
+      if (!isNew && rxinc5::flfm(f) == 'h') headerArrayFile(f);
+      if (!isNew && rxinc5::flfm(f) != 'h') textFile(f);
+      reportDataFile(form, isNew ? "output" : "input", logicalName, names[0]);
+    }
+    if (!names[1].empty()) reportDataFile(form, "updated", logicalName, names[1]);
+  }
+}
+
+}  // namespace
+
+void kgoadf(const DataFileUse& use) {
+  Routine here{"KGOADF"};
+  rxinc5::afn.assign(rxinc5::numfl + 1, {});
+  std::vector<UsedFile> files;
+  bindOriginals(use, files);
+  if (use.updatedFiles) bindUpdated(use, files);
+  takeIntermediateNames();
+  requireDistinct(files);
+  tryFiles(files);
+}

@@ -1,0 +1,89 @@
+// Creation information and history of the program's files.
+
+#include "dataio/history.h"
+
+#include "setup/command_file.h"
+#include "support/clock.h"
+#include "support/constants.h"
+#include "support/names.h"
+#include "support/settings.h"
+
+namespace {
+
+constexpr std::size_t lineLength = 60, creationLength = 70;
+
+std::string_view nameOf(FileKind kind) {
+  switch (kind) {
+    case FileKind::UpdatedData:
+      return "updated data";
+    case FileKind::Equations:
+      return "Equations";
+    case FileKind::Solution:
+      return "Solution";
+    case FileKind::CoefficientValues:
+      return "SLC";
+  }
+  return {};
+}
+
+/// A 3,5-step simulation using ...
+std::string methodLine(const SimulationMethod& simulation) {
+  // Johansen's method is one step of Euler's.
+  if (simulation.method == "euler" && simulation.steps == std::vector{1})
+    return "Simulation used Johansen's method.";
+  std::string steps;
+  for (int n : simulation.steps) steps += (steps.empty() ? "" : ",") + std::to_string(n);
+  const std::string& method = simulation.method;
+  const std::string_view phrase = method == "euler"   ? "Euler's method."
+                                  : method == "midpt" ? "the midpoint method."
+                                  : method == "gragg" ? "Gragg's method."
+                                                      : "the path method.";
+  return "A " + steps + "-step simulation using " + std::string(phrase);
+}
+
+}  // namespace
+
+std::vector<std::string> kgwhs(FileKind kind, const SimulationMethod& simulation) {
+  std::vector<std::string> lines{filled("This {} file was created", nameOf(kind)),
+                                 " " + ovtdc() + " by the program",
+                                 "  " + std::string(withoutTrailingBlanks(settings.program)) + "."};
+  if (kind == FileKind::UpdatedData || kind == FileKind::Solution) lines.push_back(methodLine(simulation));
+  const std::string commandFile = ovcm::commandFile.string();
+  if (!commandFile.empty() && commandFile.size() <= 41) {
+    lines.push_back("Command file was \"" + commandFile + "\"");
+  } else if (!commandFile.empty()) {
+    lines.emplace_back("Command file was:");
+    for (std::size_t at = 0; at < commandFile.size(); at += lineLength)
+      lines.push_back(commandFile.substr(at, lineLength));
+  }
+  for (std::string& line : lines) line = line.substr(0, lineLength);
+  return lines;
+}
+
+void wrcref(har::Writer& out) {
+  constexpr std::string_view longName = "CREATION INFORMATION";
+  out.texts("XXCR", longName, {settings.program.substr(0, creationLength), std::string(constants::release)},
+            creationLength);
+  out.texts("XXCD", longName, {ovtdc()}, creationLength);
+}
+
+void wrcref(const TextOutput& out) {
+  for (const std::string& line :
+       {std::string(), " ! This file was created " + ovtdc() + " by the program", " !  " + settings.program,
+        std::string(" ! which accesses some of the routines in the Orvane software release"),
+        " !  " + std::string(constants::release), std::string()}) {
+    out.line(line);
+  }
+}
+
+void beginFile(har::Writer& out, FileKind kind, const SimulationMethod& simulation) {
+  wrcref(out);
+  out.texts("XXHS", "HISTORY OF THIS HEADER ARRAY FILE", kgwhs(kind, simulation), lineLength);
+}
+
+void beginFile(const TextOutput& out, FileKind kind, const SimulationMethod& simulation) {
+  wrcref(out);
+  out.line("");
+  for (const std::string& line : kgwhs(kind, simulation)) out.line(" ! " + line);
+  out.line("");
+}

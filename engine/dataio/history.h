@@ -1,0 +1,28 @@
+#pragma once
+// What the program's files tell of themselves: who made them and when, and by which simulation.
+
+#include <string>
+#include <string_view>
+#include <vector>
+
+#include "dataio/text_array.h"
+#include "harfile/header_array.h"
+
+/// How a simulation is solved: euler, midpt, gragg or path, and the steps of each of its calculations.
+struct SimulationMethod {
+  std::string method = "gragg";
+  std::vector<int> steps = {};
+};
+
+enum class FileKind { UpdatedData, Equations, Solution, CoefficientValues };
+
+/// The lines of the history of a file.
+std::vector<std::string> kgwhs(FileKind kind, const SimulationMethod& simulation);
+
+/// Who created the file and when, as its first headers or lines.
+void wrcref(har::Writer& out);
+void wrcref(const TextOutput& out);
+
+/// Both, as files of results begin.
+void beginFile(har::Writer& out, FileKind kind, const SimulationMethod& simulation);
+void beginFile(const TextOutput& out, FileKind kind, const SimulationMethod& simulation);

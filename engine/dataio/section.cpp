@@ -1,0 +1,153 @@
+// Sections of arrays. An argument over a subset finds its places in the full array through the recorded
+// subset relations, also through several of them, one after the other.
+
+#include "dataio/section.h"
+
+#include <algorithm>
+#include <numeric>
+
+#include "registry/rxinc1.h"
+#include "registry/rxinc5.h"
+#include "registry/sets.h"
+#include "support/failure.h"
+#include "support/messages.h"
+
+namespace {
+
+int setOf(Quantity kind, int number, int k) {
+  return kind == Quantity::Coefficient ? rxinc1::coefficientSet(number, k) : rxinc1::variableSet(number, k);
+}
+
+/// The relations that lead from a set up to a larger one; the shortest way. Empty when there is none.
+std::vector<int> wayUp(int small, int big) {
+  std::vector<std::vector<int>> ways{{}};
+  std::vector<int> reached{small};
+  for (std::size_t at = 0; at < reached.size(); ++at) {
+    for (int relation = 1; relation <= rxinc5::numss; ++relation) {
+      if (rxinc5::ssltsn(relation) != reached[at] || rxinc5::ssmpst(relation) == 0) continue;
+      const int next = rxinc5::ssbgsn(relation);
+      if (std::ranges::find(reached, next) != reached.end()) continue;
+      reached.push_back(next);
+      ways.push_back(ways[at]);
+      ways.back().push_back(relation);
+      if (next == big) return ways.back();
+    }
+  }
+  return {};
+}
+
+std::vector<int> positionsOf(int small, int big) {
+  const std::vector<int> way = wayUp(small, big);
+  if (way.empty()) {
+    say("LocalArgSetNo={}, FullArgSetNo={}", small, big);
+    failInternally("E-Not a subset");
+  }
+  std::vector<int> positions(static_cast<std::size_t>(rxinc5::ssz(small)));
+  std::iota(positions.begin(), positions.end(), 1);
+  for (int relation : way) {
+    for (int& position : positions) position = registry::positionInBigSet(relation, position);
+  }
+  return positions;
+}
+
+/// Visits the places of a section in the full array, in the order of its values.
+template <class Action>
+void forEachPlace(const Section& section, Action action) {
+  if (section.count() == 0) return;
+  std::array<std::int64_t, 7> steps{};  // how far apart neighbours along each argument lie
+  std::int64_t step = 1;
+  for (std::size_t k = 0; k < 7; ++k) {
+    steps[k] = step;
+    step *= section.full.value[k];
+  }
+  const auto offset = [&](std::size_t k, int i) {
+    const std::vector<int>& positions = section.positions[k];
+    return steps[k] * (positions.empty() ? i : positions[static_cast<std::size_t>(i)] - 1);
+  };
+  std::array<int, 7> at{};
+  while (true) {
+    std::int64_t start = 0;
+    for (std::size_t k = 1; k < 7; ++k) start += offset(k, at[k]);
+    for (int i = 0; i < section.sizes(1); ++i) action(start + offset(0, i));
+    std::size_t k = 1;
+    while (k < 7 && ++at[k] == section.sizes.value[k]) at[k++] = 0;
+    if (k == 7) return;
+  }
+}
+
+}  // namespace
+
+Section sectionOf(Quantity kind, int number) {
+  return sectionOf(kind, number, {}, {});
+}
+
+Section sectionOf(Quantity kind, int number, const std::vector<int>& over, const std::vector<int>& elements) {
+  Section section;
+  section.rank = kind == Quantity::Coefficient ? rxinc1::csnind(number) : rxinc1::vcnind(number);
+  for (int k = 1; k <= section.rank; ++k) {
+    const auto i = static_cast<std::size_t>(k - 1);
+    const int own = setOf(kind, number, k);
+    const int shown = i < over.size() && over[i] > 0 ? over[i] : own;
+    const int element = i < elements.size() ? elements[i] : 0;
+    section.full(k) = rxinc5::ssz(own);
+    require(section.full(k) >= 0, "E-Unexpected SSZ");
+    section.sets[i] = element > 0 ? own : shown;
+    section.elements[i] = element;
+    if (element > 0) {
+      require(element <= section.full(k), "E-Invalid input ArgSet/EltNo information");
+      section.positions[i] = {element};
+    } else if (shown != own) {
+      section.positions[i] = positionsOf(shown, own);
+    }
+    section.sizes(k) = element > 0 ? 1 : rxinc5::ssz(shown);
+    if (element > 0 || shown != own) section.isWhole = false;
+  }
+  return section;
+}
+
+template <class T>
+std::vector<T> valuesIn(const Section& section, const T* full) {
+  if (section.isWhole) return {full, full + section.count()};
+  std::vector<T> values;
+  values.reserve(static_cast<std::size_t>(section.count()));
+  forEachPlace(section, [&](std::int64_t place) { values.push_back(full[place]); });
+  return values;
+}
+
+template <class T>
+void putInto(const Section& section, const T* values, T* full) {
+  if (section.isWhole) {
+    std::copy_n(values, section.count(), full);
+    return;
+  }
+  forEachPlace(section, [&](std::int64_t place) { full[place] = *values++; });
+}
+
+template std::vector<float> valuesIn(const Section&, const float*);
+template std::vector<int> valuesIn(const Section&, const int*);
+template void putInto(const Section&, const float*, float*);
+template void putInto(const Section&, const int*, int*);
+
+std::string ovses2(const Section& section, std::string_view separator) {
+  if (section.rank == 0) return {};
+  std::string text;
+  for (int k = 1; k <= section.rank; ++k) {
+    const auto i = static_cast<std::size_t>(k - 1);
+    const int set = section.sets[i], element = section.elements[i];
+    text += k == 1 ? "(" : separator;
+    if (element == 0) {
+      text += rxinc5::stnm(set);
+    } else if (rxinc5::stelst(set) == 'k') {
+      text += "\"" + rxinc5::elementName(set, element) + "\"";
+    } else {
+      text += std::to_string(element);
+    }
+  }
+  return text + ")";
+}
+
+std::string ovcxsz(const Section& section) {
+  std::string text;
+  for (int k = 1; k <= section.rank; ++k) text += (k == 1 ? "" : "x") + std::to_string(section.sizes(k));
+  return text.empty() ? "1" : text;
+}

@@ -1,0 +1,88 @@
+// Transfer statements.
+
+#include "dataio/transfers.h"
+
+#include "dataio/data_files.h"
+#include "registry/rxinc1.h"
+#include "registry/rxinc5.h"
+#include "support/failure.h"
+#include "support/messages.h"
+#include "support/names.h"
+
+namespace {
+
+constexpr std::string_view unread = " % r", unwritten = " % w";  // in the place of a header
+
+/// Whether an entry of these lists names this header of this file.
+bool isListed(const Store<int>& files, const Store<std::string>& headers, int number, int file,
+              std::string_view header) {
+  for (int i = 1; i <= number; ++i) {
+    if (files(i) == file && sameName(headers(i), header)) return true;
+  }
+  return false;
+}
+
+bool isRead(int file, std::string_view header) {
+  using namespace rxinc5;
+  return isListed(rxinc1::rdfln, rxinc1::rdhd, rxinc1::numrd, file, header) ||
+         isListed(stelfn, stelhd, numst, file, header) || isListed(ssenfn, ssenhd, numss, file, header);
+}
+
+void copyHeaders(int t, har::Writer& out) {
+  const int from = rxinc5::trfln1(t), to = rxinc5::trfln2(t);
+  har::Reader& source = headerArrayFile(from);
+  const std::string& wanted = rxinc5::trhd(t);
+  if (wanted != unread && wanted != unwritten) {
+    if (rxinc5::trifheaderexists(t) == 'y' && !source.has(wanted)) {
+      say("[Header \"{}\" does not exist. Nothing to transfer.]", wanted);
+    } else {
+      out.copy(source, wanted);
+    }
+    return;
+  }
+  for (const har::Header& header : source.headers()) {
+    const std::string& name = header.name;
+    if (sameName(name.substr(0, 2), "XX") || (wanted == unread && isRead(from, name))) continue;
+    if (isListed(rxinc5::wrfln, rxinc5::wrhd, rxinc5::numwr, to, name)) continue;
+    if (isListed(rxinc5::trfln2, rxinc5::trhd, rxinc5::numtr, to, name)) continue;
+    out.copy(source, name);
+  }
+}
+
+void announce(int t) {
+  const std::string& header = rxinc5::trhd(t);
+  const std::string what = header == unread      ? "unread"
+                           : header == unwritten ? "unwritten"
+                                                 : "\"" + header + "\"";
+  const std::string& from = rxinc5::fllnam(rxinc5::trfln1(t));
+  if (rxinc5::trfln2(t) > 0) {
+    say("Transferring {} from file '{}' to file '{}'", what, from, rxinc5::fllnam(rxinc5::trfln2(t)));
+  } else {
+    say("Transferring {} from file '{}' to updated file", what, from);
+  }
+}
+
+}  // namespace
+
+void kgtrhd(const Pass& pass, int t) {
+  Routine here{"KGTRHD"};
+  if (!pass.first) return;
+  const int from = rxinc5::trfln1(t), to = rxinc5::trfln2(t);
+  require(from >= 1 && from <= rxinc5::numfl, "E-FLN1 problem");
+  require((to >= 1 && to <= rxinc5::numfl) || to == -from, "E-FLN2 problem");
+  require(rxinc5::flfm(from) == 'h' && rxinc5::fltyp(from) == "old", "E-FLFM(FLN1) problem");
+  announce(t);
+  if (to > 0) {
+    require(rxinc5::flfm(to) == 'h' && rxinc5::fltyp(to) == "new", "E-FLFM(FLN2) problem");
+    copyHeaders(t, newHeaderArrayFile(to));
+  } else if (rxinc5::afn(from)[1].empty()) {
+    say("\n %% File '{}' has no updated version, so nothing can be transferred to it.", rxinc5::fllnam(from));
+    fail("E-No updated file to transfer to");
+  }
+}
+
+void transferToUpdated(int file, har::Writer& out) {
+  for (int t = 1; t <= rxinc5::numtr; ++t) {
+    if (rxinc5::trfln1(t) == file && rxinc5::trfln2(t) == -file) copyHeaders(t, out);
+  }
+}

@@ -1,0 +1,111 @@
+// The updated versions of the data files: what was read from a file, in its final state, under the same
+// headers or in the same order. Data typed in by the user and data that the model made at first go to files
+// of their own.
+
+#include <algorithm>
+
+#include "dataio/array_output.h"
+#include "dataio/data_files.h"
+#include "dataio/transfers.h"
+#include "registry/rxinc1.h"
+#include "registry/rxinc5.h"
+#include "registry/statement_file.h"
+#include "support/failure.h"
+#include "support/names.h"
+
+using axs::DataStatement;
+
+namespace {
+
+/// Where data come from: a logical file, or one of these.
+constexpr int typed = -1, madeByModel = 0;
+
+int sourceOf(const DataStatement& s) {
+  return s.preread == 'n' ? madeByModel : s.file;
+}
+
+ArrayToWrite arrayOf(const DataStatement& s) {
+  ArrayToWrite array{.number = s.number, .header = s.header};
+  array.section = sectionOf(Quantity::Coefficient, s.number, s.over, s.elements);
+  array.which = s.updated == 'y' ? ValueKind::Updated : ValueKind::Current;
+  array.asNames = s.kind == "wm" && s.mappingForm == 'c';
+  if (s.read > 0) array.longName = rxinc1::rdlnm(s.read);
+  if (trimmed(array.longName).empty()) array.longName = rxinc1::cslb(s.number).substr(0, 70);
+  array.label = array.longName;
+  return array;
+}
+
+/// Writes a Header Array file. Several reads may take the same header; it is written once unless updates may
+/// have made its values differ.
+class UpdatedArrays {
+ public:
+  UpdatedArrays(const std::string& name, const SimulationMethod& simulation) : out_(name) {
+    beginFile(out_, FileKind::UpdatedData, simulation);
+  }
+
+  void sets(int file) {
+    transferToUpdated(file, out_);
+    for (int s = 1; s <= rxinc5::numst; ++s) {
+      const std::string& header = rxinc5::stelhd(s);
+      if (rxinc5::stelfn(s) == file && isNew(header)) kgwse(out_, s, header, setLongName(s));
+    }
+    for (int s = 1; s <= rxinc5::numss; ++s) {
+      const std::string& header = rxinc5::ssenhd(s);
+      if (rxinc5::ssenfn(s) == file && isNew(header)) out_.copy(headerArrayFile(file), header);
+    }
+  }
+
+  void data(int source) {
+    for (const DataStatement& s : axs::updateWrites()) {
+      if (sourceOf(s) == source && (isNew(s.header) || s.updated == 'y')) writeArray(out_, arrayOf(s));
+    }
+    out_.close();
+  }
+
+ private:
+  bool isNew(std::string_view header) {
+    if (trimmed(header).empty()) return false;
+    const std::string name = upperCase(withoutTrailingBlanks(header));
+    if (std::ranges::find(headers_, name) != headers_.end()) return false;
+    headers_.push_back(name);
+    return true;
+  }
+
+  har::Writer out_;
+  std::vector<std::string> headers_;
+};
+
+void writeText(const std::string& name, int source, const SimulationMethod& simulation) {
+  TextFile file;
+  if (!file.open(name, TextFile::Mode::Create)) fail("E-New text file not opened");
+  const TextOutput out(file);
+  beginFile(out, FileKind::UpdatedData, simulation);
+  for (const DataStatement& s : axs::updateWrites()) {
+    if (sourceOf(s) != source) continue;
+    ArrayToWrite array = arrayOf(s);
+    const char order = s.read > 0 ? rxinc1::rdtxor(s.read) : 'r';
+    array.style.order = order == 'c' ? "col" : order == 's' ? "sso" : "row";
+    writeArray(out, array);
+  }
+  file.close();
+}
+
+}  // namespace
+
+void writeUpdatedFiles(const SimulationMethod& simulation) {
+  Routine here{"KGUDEX"};
+  for (int f = 1; f <= rxinc5::numfl; ++f) {
+    const std::string& name = rxinc5::afn(f)[1];
+    if (name.empty()) continue;
+    if (rxinc5::flfm(f) == 'h') {
+      UpdatedArrays file(name, simulation);
+      file.sets(f);
+      file.data(f);
+    } else {
+      writeText(name, f, simulation);
+    }
+  }
+  const auto& further = rxinc5::afn(rxinc5::numfl + 1);
+  if (!further[1].empty()) writeText(further[1], typed, simulation);
+  if (!further[2].empty()) UpdatedArrays(further[2], simulation).data(madeByModel);
+}

@@ -1,0 +1,71 @@
+// Values of coefficients and variables by number.
+
+#include "dataio/values.h"
+
+#include <algorithm>
+
+#include "registry/rxinc1.h"
+#include "statements/storage.h"
+#include "support/failure.h"
+#include "support/messages.h"
+
+namespace {
+
+/// The array that holds the values. What isn't there to be had is a fault of the caller.
+View viewOf(Quantity kind, int number, ValueKind which) {
+  if (kind == Quantity::Variable) {
+    require(number >= 1 && number <= rxinc1::numvc, "E - vcno out of range");
+    require(which == ValueKind::Current, "E-Expect CS when are copying updated values");
+    const char status = rxinc1::vcstat(number);
+    if (status != 'c' && status != 'b' && status != 'B') {
+      say(" Variable \"{}\" number {} is not in condensed model", rxinc1::vcnam(number), number);
+      failInternally("E-Variable not in condensed model");
+    }
+    return ssvtp(number);
+  }
+  require(number >= 1 && number <= rxinc1::numcs, "E - csno out of range");
+  if (which == ValueKind::Current) return ssctp(number);
+  if (rxinc1::csiufm(number) != 'y' || rxinc1::cstp(number) != 'r' || rxinc1::cspostsim(number) == 'y') {
+    say("Coefficient is \"{}\" - not updated", rxinc1::csnam(number));
+    failInternally("E-Invalid CSNO");
+  }
+  return ssutp(number);
+}
+
+}  // namespace
+
+std::vector<float> kgcuvtv(Quantity kind, int number, ValueKind which) {
+  return kgcuvtv(kind, number, sectionOf(kind, number), which);
+}
+
+std::vector<float> kgcuvtv(Quantity kind, int number, const Section& section, ValueKind which) {
+  Routine here{"KGCUVTV"};
+  const View view = viewOf(kind, number, which);
+  if (section.count() == 0) return {};
+  require(view.values != nullptr, "E-Values not in memory");
+  require(view.count() == section.full.product(), "E-Values of another size");
+  if (view.type == 'r') return valuesIn(section, view.reals());
+  const std::vector<int> whole = valuesIn(section, view.integers());
+  return {whole.begin(), whole.end()};
+}
+
+std::vector<int> integerValues(int coefficient) {
+  return integerValues(coefficient, sectionOf(Quantity::Coefficient, coefficient));
+}
+
+std::vector<int> integerValues(int coefficient, const Section& section) {
+  Routine here{"KGCUVTV"};
+  const View view = viewOf(Quantity::Coefficient, coefficient, ValueKind::Current);
+  if (section.count() == 0) return {};
+  require(view.values != nullptr && view.type == 'i', "E-Values not in memory");
+  require(view.count() == section.full.product(), "E-Values of another size");
+  return valuesIn(section, view.integers());
+}
+
+void kg1datcv(Quantity kind, int number, std::span<const float> values) {
+  Routine here{"KG1DATCV"};
+  const View view = kind == Quantity::Coefficient ? ssctp(number) : ssvtp(number);
+  require(view.type == 'r' && static_cast<std::int64_t>(values.size()) >= view.count(),
+          "E-Not enough values in InRealArray");
+  std::copy_n(values.begin(), view.count(), view.reals());
+}
