@@ -1,0 +1,200 @@
+// Fetching statements of the Command file, and what users are told when a value isn't as it should be.
+
+#include "setup/command_file.h"
+
+#include <algorithm>
+
+#include "manual/references.h"
+#include "support/failure.h"
+#include "support/messages.h"
+#include "support/names.h"
+#include "support/numbers.h"
+
+namespace {
+
+std::string joined(const std::vector<std::string>& words) {
+  std::string text;
+  for (const std::string& word : words) text += text.empty() ? word : ' ' + word;
+  return text;
+}
+
+bool begins(const Statement& statement, const std::vector<std::string>& phrase) {
+  return phrase.size() <= statement.words.size() &&
+         std::equal(phrase.begin(), phrase.end(), statement.words.begin(), sameName);
+}
+
+/// The value of the first statement that begins with a phrase.
+struct Value {
+  const Statement* statement = nullptr;  ///< null when it is absent
+  std::size_t place = 0;                 ///< the value's word
+  const std::string& word() const { return statement->word(place); }
+};
+
+Value findValue(std::string_view phrase) {
+  Value value{cmgnck(phrase), wordsOf(phrase).size() + 1};
+  if (value.statement && value.word() == "=") ++value.place;
+  return value;
+}
+
+[[noreturn]] void refuse(const Value& value, std::string_view phrase, std::string_view kind) {
+  cmsep(*value.statement, value.place);
+  say("Expected {} after \b\"{}\".", kind, phrase);
+  fail(filled("E-Expected {} in Command file statement", kind));
+}
+
+/// A single value is followed by ";", and its statement stands once.
+void endValue(const Value& value, std::string_view phrase) {
+  if (const std::string& next = value.statement->word(value.place + 1); next != ";") {
+    cmsep(*value.statement, value.place + 1);
+    say(" Expected ';' but found '{}'.", next);
+    fail("E-Error in Command file statement");
+  }
+  if (const Statement* other = cmgnck(phrase)) {
+    cmsep(*other, 1);
+    say("%% Found more than one command beginning with \n '{}'\n This should not happen.", phrase);
+    fail("E-Repeated command not allowed here");
+  }
+}
+
+}  // namespace
+
+std::vector<std::string> Statement::wordsFrom(std::size_t n) const {
+  return n < words.size()
+             ? std::vector<std::string>(words.begin() + static_cast<std::ptrdiff_t>(n) - 1, words.end() - 1)
+             : std::vector<std::string>();
+}
+
+std::string Statement::textFrom(std::size_t n) const {
+  return joined(wordsFrom(n));
+}
+
+const Statement* cmgnck(std::string_view phrase) {
+  const std::vector<std::string> words = wordsOf(phrase);
+  for (Statement& statement : ovcm::statements) {
+    if (statement.taken || !begins(statement, words)) continue;
+    statement.taken = true;
+    return &statement;
+  }
+  return nullptr;
+}
+
+std::vector<const Statement*> takeAll(std::initializer_list<std::string_view> phrases) {
+  std::vector<const Statement*> found;
+  for (const std::string_view phrase : phrases) {
+    while (const Statement* statement = cmgnck(phrase)) found.push_back(statement);
+  }
+  std::ranges::sort(found, {}, &Statement::number);
+  return found;
+}
+
+bool isGiven(std::string_view phrase) {
+  return std::ranges::any_of(ovcm::statements, [words = wordsOf(phrase)](const Statement& statement) {
+    return !statement.taken && begins(statement, words);
+  });
+}
+
+std::optional<std::string> takeWord(std::string_view phrase) {
+  Routine here{"CMPSC"};
+  const Value value = findValue(phrase);
+  if (!value.statement) return {};
+  if (value.word() == ";") refuse(value, phrase, "word");
+  endValue(value, phrase);
+  return value.word();
+}
+
+std::optional<int> takeInteger(std::string_view phrase) {
+  Routine here{"CMPSC"};
+  const Value value = findValue(phrase);
+  if (!value.statement) return {};
+  std::string refusal;
+  const std::optional<int> number = ovctip(value.word(), &refusal);
+  if (!number && value.word().find_first_not_of("0123456789") == std::string::npos) {
+    cmsep(*value.statement, value.place);
+    say("  After \"{}\", {}.", phrase, refusal);
+    ovmanref::manreftt("ovd9.4.1.1");
+    fail("E-Integer is too large");
+  }
+  if (!number) refuse(value, phrase, "integer");
+  endValue(value, phrase);
+  return number;
+}
+
+std::optional<float> takeReal(std::string_view phrase) {
+  Routine here{"CMPSC"};
+  const Value value = findValue(phrase);
+  if (!value.statement) return {};
+  const std::optional<float> number = ovchtr(value.word());
+  if (!number) refuse(value, phrase, "real number");
+  endValue(value, phrase);
+  return number;
+}
+
+std::optional<char> cmpsoc(std::string_view phrase, std::string_view letters) {
+  Routine here{"CMPSOC"};
+  const Value value = findValue(phrase);
+  if (!value.statement) return {};
+  if (value.word() == ";") refuse(value, phrase, "word");
+  endValue(value, phrase);
+  for (const char letter : letters) {
+    if (sameName(std::string_view(&letter, 1), std::string_view(value.word()).substr(0, 1))) return letter;
+  }
+  cmsep(*value.statement, value.place);
+  say("\n %% Unexpected word number {} \"{}\" in Command file\n    statement beginning \"{}\".", value.place,
+      value.word(), phrase);
+  ovmanref::manreftt("ovd3.18");
+  ovmanref::manreftt("ovd3.14");
+  fail(filled("E-Unexpected option {} in Command file statement", value.word()));
+}
+
+std::optional<bool> cmpyn(std::string_view phrase, std::string_view yesText, std::string_view noText) {
+  Routine here{"CMPYN"};
+  const std::optional<char> answer = cmpsoc(phrase, "yn");
+  if (!answer) return {};
+  say("\n ({}.)", *answer == 'y' ? yesText : noText);
+  return *answer == 'y';
+}
+
+void cmsep(const Statement& statement, std::size_t n, std::string_view kind) {
+  constexpr std::size_t width = 76, middle = 38;
+  const std::size_t before = std::min(n, statement.words.size()) - 1;
+  std::size_t place = before;  // from 0; one blank before each word
+  for (std::size_t i = 0; i < before; ++i) place += statement.words[i].size();
+
+  const std::string& text = statement.text;
+  const std::size_t last = text.size() - std::min(width, text.size());
+  const std::size_t start = std::min(place < middle ? 0 : place - middle + 1, last);
+  say("\n {}\n {}", text.substr(start, width), std::string(place - start, ' ') + '?');
+  say(" %% {} error in Command file statement number {} near\n      character number {}.", kind,
+      statement.number, place + 1);
+  say(" [The statement begins in line {} of \b'{}'.]", statement.line, ovcm::commandFile.string());
+}
+
+std::optional<std::string> kgcmrt() {
+  const std::string name = ovcm::commandFile.string();
+  if (name.size() <= 4 || !sameName(name.substr(name.size() - 4), ".cmf")) return {};
+  return name.substr(0, name.size() - 4);
+}
+
+std::string fileNameIn(std::string_view value, std::string_view suffix) {
+  Routine here{"OVREPS"};
+  constexpr std::string_view key = "<cmf>";
+  std::string name(withoutQuotes(value));
+  for (std::size_t at = name.find('<'); at != std::string::npos; at = name.find('<', at)) {
+    if (!sameName(std::string_view(name).substr(at, key.size()), key)) {
+      ++at;
+      continue;
+    }
+    const std::optional<std::string> root = kgcmrt();
+    if (!root) {
+      say("\n %% You are not allowed to use \"<cmf>\" as a replacement string in your\n"
+          "  Command file since its name does not end with \".cmf\"\n");
+      fail("E-<cmf> replacement not allowed here");
+    }
+    name.replace(at, key.size(), *root);
+    at += root->size();
+  }
+  if (name.size() > suffix.size() && sameName(name.substr(name.size() - suffix.size()), suffix)) {
+    name.resize(name.size() - suffix.size());
+  }
+  return name;
+}

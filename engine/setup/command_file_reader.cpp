@@ -1,0 +1,250 @@
+// Reading the Command file: lines become words, and words are matched one by one against the known forms of
+// statements. A mistake spoils its own statement only, so that all of them are told in one run.
+
+#include <algorithm>
+
+#include "setup/command_file.h"
+#include "setup/statement_forms.h"
+#include "support/failure.h"
+#include "support/log.h"
+#include "support/messages.h"
+#include "support/names.h"
+#include "support/text_file.h"
+
+namespace {
+
+constexpr std::size_t longestLine = 500;  ///< without its comment
+constexpr std::size_t descriptionWidth = 79;
+
+/// The keyword that a word stands for at a place of a form, or the word itself where any may stand. Nothing
+/// when it doesn't fit, or fits two keywords.
+std::optional<std::string> cmmat(std::string_view word, std::string_view place) {
+  if (place == "*" || place == "...") return std::string(word);
+  std::optional<std::string> found;
+  while (!place.empty()) {
+    const std::string_view keyword = place.substr(0, place.find('|'));
+    place.remove_prefix(std::min(keyword.size() + 1, place.size()));
+    if (!sameName(keyword.substr(0, word.size()), word)) continue;
+    if (found) return {};
+    found = keyword;
+  }
+  return found;
+}
+
+/// Breaks the lines of a description where they are too long, best at a blank.
+void breakLine(std::string& line) {
+  for (std::size_t start = 0; line.size() - start > descriptionWidth;) {
+    const std::size_t blank = line.rfind(' ', start + descriptionWidth - 1);
+    if (blank != std::string::npos && blank >= start + 49) {
+      line[blank] = '\n';
+      start = blank + 1;
+    } else {
+      line.insert(start + descriptionWidth, 1, '\n');
+      start += descriptionWidth + 1;
+    }
+  }
+}
+
+class StatementReader {
+ public:
+  void line(std::string_view text);
+  void end();
+  bool ok() const { return ok_; }
+
+ private:
+  void word(std::string_view word);
+  void begin(std::string_view word);
+  void complete();
+  void mistake(std::string_view what, std::string_view word);
+  /// The open statement is a description of the simulation, past its "=".
+  bool inDescription() const { return open_ && words().front() == "verbal" && words().size() >= 3; }
+  void joinDescription();
+  const std::vector<std::string>& words() const { return statement_.words; }
+
+  Statement statement_;            // the open one
+  std::vector<std::string> form_;  // its form, by words
+  std::size_t place_ = 0;          // of the next word in the form
+  bool open_ = false;
+  bool skipping_ = false;  // to the end of a statement with a mistake
+  bool ok_ = true;
+  int line_ = 0;
+};
+
+void StatementReader::line(std::string_view text) {
+  ++line_;
+  if (trimmed(text).empty() && !inDescription()) return;
+  if (inDescription()) {
+    std::string more(withoutTrailingBlanks(text));
+    const bool last = more.ends_with(';');
+    if (last) more = withoutTrailingBlanks(more.substr(0, more.size() - 1));
+    breakLine(more);
+    if (words().size() == 3) statement_.words.emplace_back();
+    statement_.words.back() += more;
+    return last ? complete() : statement_.words.back().push_back('\n');
+  }
+  const bool endsStatement = withoutTrailingBlanks(text).ends_with(';');
+  while (!trimmed(text).empty()) {
+    const std::string_view next = nextWord(text, "=;", !inDescription());
+    if (!next.empty()) {
+      word(next);
+      continue;
+    }
+    mistake("No matching quote in line", std::to_string(line_));
+    skipping_ = !endsStatement;
+  }
+  if (inDescription() && words().size() > 3) {  // it began beside its "="
+    joinDescription();
+    statement_.words.back() += '\n';
+  }
+}
+
+void StatementReader::word(std::string_view word) {
+  if (skipping_) {
+    skipping_ = word != ";";
+    return;
+  }
+  if (!open_) return begin(word);
+  const std::string place = form_[place_];
+  const std::optional<std::string> found = cmmat(word, place);
+  if (!found) return mistake("Unexpected input", word);
+  if (word == ";") return complete();
+  statement_.words.push_back(*found);
+  if (place != "...") ++place_;
+}
+
+void StatementReader::begin(std::string_view word) {
+  std::optional<std::string> keyword;
+  for (const std::string_view form : statementForms) {
+    const std::optional<std::string> found = cmmat(word, form.substr(0, form.find(' ')));
+    if (!found) continue;
+    if (keyword) return mistake("Ambiguous keyword", word);
+    keyword = found;
+    form_ = wordsOf(form);
+  }
+  if (!keyword) return mistake("Unknown keyword", word);
+  statement_ = {};
+  statement_.line = line_;
+  statement_.words = {*keyword};
+  place_ = 1;
+  open_ = true;
+}
+
+/// Makes all words after the "=" one.
+void StatementReader::joinDescription() {
+  std::string text;
+  for (std::size_t i = 3; i < words().size(); ++i) text += (i > 3 ? " " : "") + words()[i];
+  breakLine(text);
+  statement_.words.resize(3);
+  statement_.words.push_back(text);
+}
+
+void StatementReader::complete() {
+  if (inDescription() && words().size() != 4) joinDescription();
+  statement_.words.emplace_back(";");
+  for (const std::string& word : words()) statement_.text += (statement_.text.empty() ? "" : " ") + word;
+  statement_.number = static_cast<int>(ovcm::statements.size()) + 1;
+  ovcm::statements.push_back(std::move(statement_));
+  open_ = false;
+}
+
+void StatementReader::mistake(std::string_view what, std::string_view word) {
+  say(" %% {} '{}'", what, word);
+  ok_ = open_ = false;
+  skipping_ = word != ";";
+}
+
+void StatementReader::end() {
+  if (open_) {
+    mistake("Last command not complete", words().front());
+    say("    [It begins in line {}.]", statement_.line);
+  }
+}
+
+/// Tells of a control character, which may stand in a Command file only as the mark of its end, and fails.
+[[noreturn]] void refuseCharacter(char character, std::size_t position, int line) {
+  const bool isEndMark = character == '\x1a';
+  say("\n %% Found a {} in the Command file\n   at character position {} of line number {}.\n"
+      "   Please remove this character and try again.\n",
+      isEndMark ? "Control-Z character" : "Control Character", position, line);
+  if (isEndMark) {
+    say("[Having such a character before the end of the file will\n  confuse some compilers and editors.]\n");
+  } else {
+    say("   [The offending character has ICHAR value {}.]\n", static_cast<int>(character));
+  }
+  fail("E-Control character in Command file");
+}
+
+/// Lines of a text file whose control characters have been checked.
+class CheckedLines {
+ public:
+  explicit CheckedLines(TextFile& file) : file_(file) {}
+
+  bool next(std::string& line) {
+    if (!file_.readLine(line)) return false;
+    ++number_;
+    if (endMark_ != 0 && !trimmed(line).empty()) refuseCharacter('\x1a', endMark_, endLine_);
+    std::ranges::replace(line, '\t', ' ');
+    const auto isControl = [](unsigned char c) { return c < ' ' || c == 127; };
+    const auto found = std::ranges::find_if(line, isControl);
+    if (found == line.end()) return true;
+    const std::size_t position = static_cast<std::size_t>(found - line.begin()) + 1;
+    if (*found != '\x1a' || position != withoutTrailingBlanks(line).size()) {
+      refuseCharacter(*found, position, number_);
+    }
+    endMark_ = position;
+    endLine_ = number_;
+    *found = ' ';
+    return true;
+  }
+
+ private:
+  TextFile& file_;
+  int number_ = 0;
+  std::size_t endMark_ = 0;  // position of the character that marks the end, once it was met
+  int endLine_ = 0;
+};
+
+/// A line without its comment, which "!" begins; "!!" stands for the character itself.
+std::string ovisex(std::string_view line) {
+  std::string kept;
+  for (std::size_t i = 0; i < line.size(); ++i) {
+    if (line[i] == '!' && line.substr(++i, 1) != "!") break;
+    kept += line[i];
+  }
+  kept.resize(withoutTrailingBlanks(kept).size());
+  if (kept.size() > longestLine) {
+    say("\n %% This line of the Command file is too long.\n"
+        "  At most {} characters are allowed in each line.\n\n The line in question ends with \n  '{}'.",
+        longestLine, kept.substr(kept.size() - 41));
+    fail("E-Line too long");
+  }
+  return kept;
+}
+
+}  // namespace
+
+void kgrcmf(const std::filesystem::path& name) {
+  Routine here{"KGRCMF"};
+  TextFile file;
+  if (!file.open(name, TextFile::Mode::Read)) fail("E-Unable to open Command file");
+  ovcm::commandFile = name;
+  ovcm::statements.clear();
+  say("\n --> Reading the Command file.\n");
+
+  CheckedLines lines(file);
+  StatementReader reader;
+  for (std::string line; lines.next(line);) {
+    say("{}", line);
+    reader.line(ovisex(line));
+  }
+  reader.end();
+  say("\n (Finished reading the command file.)");
+  if (reader.ok()) return;
+
+  say("\n There is at least one error in your Command file.");
+  if (const std::filesystem::path log = logName(); !log.empty()) {
+    say(" To see the error(s), look at the LOG file\n '{}'\n (Search for %% in this LOG file.)",
+        log.string());
+  }
+  fail("E-Error in command file input");
+}
