@@ -126,6 +126,11 @@ TEST(Language, RefusesWhatItCannotTranslate) {
   }
 }
 
+TEST(Language, EveryCoefficientOfAnEquationNeedsValues) {
+  EXPECT_THAT(complaintAbout("Coefficient NEW; Equation E_z (all,c,COM) NEW*p(c) = 0;"),
+              testing::HasSubstr("'NEW' never gets values"));
+}
+
 TEST(Language, UpdatedDataAreComplete) {
   const Model model = read(shop + R"(
 Coefficient (all,c,COM) TASTE(c);

@@ -56,6 +56,31 @@ void completeEquations(Model& model) {
   model.equations = std::move(all);
 }
 
+/// Equations, backsolves and updates may stand before the formulas that give their coefficients values.
+void requireValues(const Model& model, const ModelReader& reader) {
+  bool isComplete = true;
+  std::vector<bool> told(model.coefficients.size() + 1);
+  auto need = [&](int number) {
+    if (reader.hasValues(number) || told[static_cast<std::size_t>(number)]) return;
+    say(" %% Coefficient '{}' never gets values.",
+        model.coefficients[static_cast<std::size_t>(number - 1)].name);
+    told[static_cast<std::size_t>(number)] = true;
+    isComplete = false;
+  };
+  auto see = [&need](const Expression& part) {
+    if (part.kind == Expression::Kind::Coefficient) need(part.number);
+    for (const Argument& argument : part.arguments) {
+      if (argument.mapping) need(argument.mapping);
+    }
+  };
+  for (const Equation& equation : model.equations) {
+    for (const Submatrix& submatrix : equation.submatrices) visit(submatrix.coefficient, see);
+  }
+  for (const Statement& one : model.backsolves) visit(one.expression, see);
+  for (const Statement& one : model.updates) visit(one.expression, see);
+  if (!isComplete) fail("E-Coefficient without values");
+}
+
 void collectIndexNames(Model& model) {
   auto collect = [&model](const std::vector<Index>& indices) {
     for (const Index& index : indices) {
@@ -108,6 +133,7 @@ Model readModel(const std::vector<std::filesystem::path>& files) {
       fail("E-Errors in the model description");
     }
   }
+  requireValues(model, reader);
   const int checks = reader.checkOtherMappings();
   completeEquations(model);
   arrange(model, {reader.closureFrom(), reader.shocksFrom(), checks});

@@ -43,17 +43,6 @@ bool needsNoCode(const Submatrix& submatrix) {
          isPlain(submatrix.arguments);
 }
 
-/// One part counts for all columns, another one only where two indices meet.
-bool addsInOneEntry(const Expression& coefficient) {
-  if (coefficient.kind != Kind::Add && coefficient.kind != Kind::Subtract) return false;
-  return std::ranges::any_of(coefficient.operands, [](const Expression& part) {
-    if (part.kind != Kind::If) return addsInOneEntry(part);
-    const Expression& condition = part.operands[0];
-    return condition.kind == Kind::Equal && condition.operands[0].kind == Kind::Position &&
-           condition.operands[1].kind == Kind::Position;
-  });
-}
-
 }  // namespace
 
 void ModelReader::collect(Equation& equation, const Expression& terms, bool negative,
@@ -91,7 +80,6 @@ void ModelReader::collect(Equation& equation, const Expression& terms, bool nega
   }
   if (negative) negateFirst(submatrix.coefficient);
   submatrix.record = needsNoCode(submatrix);
-  submatrix.merged = addsInOneEntry(submatrix.coefficient);
   const bool isDouble = std::ranges::any_of(equation.submatrices, [&submatrix](const Submatrix& one) {
     return one.variable == submatrix.variable;
   });

@@ -23,6 +23,10 @@ class ModelReader : public language::StatementReader {
   int shocksFrom() const { return shocksFrom_; }
   /// Adds checks of the mappings that no formula uses, and tells where they begin.
   int checkOtherMappings();
+  bool hasValues(int coefficient) const {
+    return static_cast<std::size_t>(coefficient) < valued_.size() &&
+           valued_[static_cast<std::size_t>(coefficient)];
+  }
 
  private:
   struct Keyword;

@@ -160,8 +160,10 @@ axs::DataStatement dataRecord(const language::Model& model, const Statement& sta
     record.longName = statement.label;
     record.updateMode = statement.updated;
     if (statement.updated && record.read == 0) record.preread = 'n';
-  } else if (!statement.label.empty()) {
-    record.label = statement.label;
+  } else {
+    if (!statement.label.empty()) record.label = statement.label;
+    // Data of the reports wait until their sets are known.
+    if (statement.postSimulation) record.preread = 'n';
   }
   return record;
 }

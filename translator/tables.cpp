@@ -205,7 +205,6 @@ void fillEquations(const language::Model& model) {
   }
   neqstn = eqstn.size();
   numceq = static_cast<int>(std::ranges::count(eqstat, 'c'));
-  pgdsim = numceq > 0;
 }
 
 /// The letters by which the statement list tells the kinds apart.

@@ -21,6 +21,8 @@ Expression node(Kind kind, Expressions operands) {
   return result;
 }
 
+constexpr std::size_t mostActive = 10;  ///< indices that a report of an arithmetic error can name
+
 struct Comparison {
   std::string_view word, sign;
   Kind kind;
@@ -64,8 +66,12 @@ int ExpressionReader::indexNamed(std::string_view name) const {
   return 0;
 }
 
-int ExpressionReader::bind(std::string_view name, int set) {
-  indices_.push_back({std::string(name), set});
+int ExpressionReader::bind(const Token& name, int set) {
+  if (indexNamed(name.text)) {
+    throw Complaint{name.position, filled("Index '{}' is in use already.", name.text)};
+  }
+  if (active_.size() == mostActive) throw Complaint{name.position, "Too many indices at once."};
+  indices_.push_back({name.text, set});
   active_.push_back(static_cast<int>(indices_.size()));
   return active_.back();
 }
@@ -76,12 +82,9 @@ std::vector<Quantifier> ExpressionReader::quantifiers() {
     scanner_ = ahead;
     scanner_.expect(",");
     const Token index = scanner_.name("Expecting the name of an index.");
-    if (indexNamed(index.text)) {
-      throw Complaint{index.position, filled("Index '{}' is in use already.", index.text)};
-    }
     scanner_.expect(",");
     Quantifier quantifier;
-    quantifier.index = bind(index.text, setNamed(scanner_.name("Expecting a set.")));
+    quantifier.index = bind(index, setNamed(scanner_.name("Expecting a set.")));
     if (scanner_.accept(":")) quantifier.condition.push_back(condition());
     scanner_.expect(")");
     result.push_back(std::move(quantifier));
@@ -218,13 +221,10 @@ Expression ExpressionReader::operand() {
 Expression ExpressionReader::summed() {
   scanner_.expect("(");
   const Token index = scanner_.name("Expecting the name of an index.");
-  if (indexNamed(index.text)) {
-    throw Complaint{index.position, filled("Index '{}' is in use already.", index.text)};
-  }
   scanner_.expect(",");
   Expression result;
   result.kind = Kind::Sum;
-  result.index = bind(index.text, setNamed(scanner_.name("Expecting a set.")));
+  result.index = bind(index, setNamed(scanner_.name("Expecting a set.")));
   Expressions condition;
   if (scanner_.accept(":")) condition.push_back(disjunction());
   scanner_.expect(",");

@@ -49,7 +49,7 @@ class ExpressionReader {
   Expression named(const Token& name);
   Argument argument(int wantedSet);
   Argument elementOf(int set, const Token& name) const;
-  int bind(std::string_view name, int set);
+  int bind(const Token& name, int set);
   int indexNamed(std::string_view name) const;
   int setNamed(const Token& name) const;
   int setOf(const Expression& position) const;

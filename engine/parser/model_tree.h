@@ -187,7 +187,6 @@ struct Submatrix {
   std::vector<Quantifier> over;     ///< further loops beside the rows, outermost first
   Expression coefficient;
   bool record = false;  ///< a coefficient array or a constant with a sign: needs no code of its own
-  bool merged = false;  ///< two terms fall on the same column and are added in one entry
 };
 
 struct Equation {

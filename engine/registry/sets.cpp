@@ -150,9 +150,9 @@ Names kgelpr(int setA, int setB) {
       names[i] = tagged(names[i], i + 1, rxinc5::stnm(set), length);
   };
   if (lengthA + lengthB > room) {
-    const bool bothLong = lengthA >= 6 && lengthB >= 6;
-    if (bothLong || lengthA >= 6) shorten(a, setA, bothLong ? 6 : room - lengthB);
-    if (bothLong || lengthA < 6) shorten(b, setB, bothLong ? 5 : room - lengthA);
+    const std::size_t roomA = lengthA < 6 ? lengthA : lengthB < 6 ? room - lengthB : 6;
+    if (lengthA >= 6) shorten(a, setA, roomA);
+    if (lengthA < 6 || lengthB >= 6) shorten(b, setB, room - roomA);
   }
   Names pairs;
   for (const std::string& second : b) {

@@ -3,7 +3,6 @@
 // so that each one is found by its number and none depends on how those before it were read.
 
 #include <algorithm>
-#include <numeric>
 
 #include "registry/rxinc1.h"
 #include "registry/rxinc5.h"
@@ -16,37 +15,30 @@ namespace {
 
 constexpr std::string_view stageMarkers[] = {"BCBC", "BEQS", "BBSL", "BUPD"};
 
-/// The records of the header that hold counts; some stand behind a marker. What this program has none of is
-/// always 0.
+/// The records of the header that hold counts; some stand behind a marker.
 struct CountRecord {
   std::string_view marker;
   std::vector<int*> counts;
 };
 
-std::vector<CountRecord> countRecords(std::vector<int>& others) {
+std::vector<CountRecord> countRecords() {
   using namespace rxinc1;
   using namespace rxinc5;
-  others.assign(48, 0);
-  int* spare = others.data();
-  const auto skip = [&spare](int n) {
-    std::vector<int*> places(static_cast<std::size_t>(n));
-    for (int*& place : places) place = spare++;
-    return places;
-  };
-  std::vector<int*> switches = skip(17);
-  for (int k : {1, 2, 3, 4, 5, 8, 14, 15, 16, 17}) *switches[static_cast<std::size_t>(k - 1)] = 1;
-  const std::vector<int*> none = skip(10);
-  return {{"BENF", {&numcvc, none[0], &numbvc, none[1]}},
+  static int no,
+      yes;  // what such programs never have or do, and what they always do; a reader drops them here
+  no = 0, yes = 1;
+  return {{"BENF", {&numcvc, &no, &numbvc, &no}},
           {"", {&numig, &dcsrig, &dcsmvc}},
           {"", {&numin}},
           {"", {&numfm}},
-          {"", {none[2], none[3]}},
-          {"RXEN", skip(8)},
-          {"BPNF", switches},
+          {"", {&no, &no}},
+          {"RXEN", std::vector<int*>(8, &no)},
+          {"BPNF",
+           {&yes, &yes, &yes, &yes, &yes, &no, &no, &yes, &no, &no, &no, &no, &no, &yes, &yes, &yes, &yes}},
           {"",
            {&numcs, &numvc, &numeq, &numfl, &numst, &numss, &numrd, &numwr, &numds, &nvcstn, &neqstn, &ncsstn,
-            &numas, none[4], none[5]}},
-          {"", {&numeq, &numds, &numwr, none[6], &numceq}}};
+            &numas, &no, &no}},
+          {"", {&numeq, &numds, &numwr, &no, &numceq}}};
 }
 
 class File {
@@ -102,18 +94,22 @@ class File {
 
 // Each kind of statement: what is written for it, and how it is read back.
 
-void put(File& file, std::string kind, auto& statement) {
-  file.put([&](Fields& f) { f.text(kind, 2); });
+template <class Statement>
+constexpr std::string_view letters;
+template <>
+constexpr std::string_view letters<SetStatement> = "st";
+template <>
+constexpr std::string_view letters<SubsetStatement> = "ss";
+template <>
+constexpr std::string_view letters<SubmatrixRecord> = "sf";
+
+template <class Statement>
+void put(File& file, Statement statement) {
+  file.put([](Fields& f) {
+    std::string kind(letters<Statement>);
+    f.text(kind, 2);
+  });
   file.put([&](Fields& f) { layout(f, statement); });
-}
-void put(File& file, SetStatement statement) {
-  put(file, "st", statement);
-}
-void put(File& file, SubsetStatement statement) {
-  put(file, "ss", statement);
-}
-void put(File& file, SubmatrixRecord statement) {
-  put(file, "sf", statement);
 }
 
 void put(File& file, DataStatement s) {
@@ -189,9 +185,9 @@ Entry getEntry(File& file, int key) {
   const std::string kind = first.substr(std::min<std::size_t>(4, first.size()), 2);
   if (first.size() > 10) return {key, getWords(file)};
   if (first.size() == 10) return {key, getData(file)};
-  if (kind == "st") return {key, getStatement<SetStatement>(file)};
-  if (kind == "ss") return {key, getStatement<SubsetStatement>(file)};
-  require(kind == "sf", filled("E-Unexpected IGTYPE:{}", kind));
+  if (kind == letters<SetStatement>) return {key, getStatement<SetStatement>(file)};
+  if (kind == letters<SubsetStatement>) return {key, getStatement<SubsetStatement>(file)};
+  require(kind == letters<SubmatrixRecord>, filled("E-Unexpected IGTYPE:{}", kind));
   return {key, getStatement<SubmatrixRecord>(file)};
 }
 
@@ -208,11 +204,10 @@ void refuseVersion(int found) {
 void write(const std::filesystem::path& path, const Contents& contents) {
   File file(path, RecordFile::Mode::Create);
   int number = version;
-  std::vector<int> others;
   std::string creation = contents.creation, informationFile;
   file.marker("XSVN");
   file.put([&](Fields& f) { f.integer(number); });
-  for (const CountRecord& record : countRecords(others)) {
+  for (const CountRecord& record : countRecords()) {
     if (!record.marker.empty()) file.marker(record.marker);
     file.put([&](Fields& f) {
       for (int* count : record.counts) f.integer(*count);
@@ -235,12 +230,11 @@ void write(const std::filesystem::path& path, const Contents& contents) {
 Contents read(const std::filesystem::path& path) {
   File file(path, RecordFile::Mode::Read);
   Contents contents;
-  std::vector<int> others;
   if (file.next() != "XSVN") refuseVersion(0);
   int number = 0;
   file.get([&](Fields& f) { f.integer(number); });
   if (number != version) refuseVersion(number);
-  for (const CountRecord& record : countRecords(others)) {
+  for (const CountRecord& record : countRecords()) {
     if (!record.marker.empty()) file.find(record.marker);
     file.get([&](Fields& f) {
       for (int* count : record.counts) f.integer(*count);

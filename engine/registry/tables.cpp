@@ -320,4 +320,5 @@ void kgrxt2(har::Reader& file) {
   readAll(file, systemColumns());
   rxinc1::vcstnp = starts(rxinc1::vcnind);
   rxinc1::eqstnp = starts(rxinc1::eqnind);
+  rxinc1::pgdsim = rxinc1::numceq > 0;
 }
