@@ -76,8 +76,7 @@ TEST(Language, TakesEquationsApart) {
     const ModelText text(model, equation.indices);
     for (const Submatrix& one : equation.submatrices) {
       terms.push_back(equation.name + text.loops(equation.rows) + " " + text.loops(one.over) +
-                      text(one.coefficient) + " * " +
-                      model.variables[static_cast<std::size_t>(one.variable - 1)].name +
+                      text(one.coefficient) + " * " + numbered(model.variables, one.variable).name +
                       text.list(one.arguments) + (one.record ? " record" : ""));
     }
   }
@@ -117,6 +116,12 @@ TEST(Language, RefusesWhatItCannotTranslate) {
       {"Equation E_z (all,c,COM) p(c) + 2*p(c) = 0;", "Gather the terms of variable 'p' in one"},
       {"Update (all,c,COM)(all,h,HOU) SPEND(c,h) = 0;", "'SPEND' is updated already"},
       {"Backsolve E_dy2 (all,h,HOU) dy(h) = 1;", "'dy' is backsolved already"},
+      {"Set X (c5 - c1);", "expected first integer to be less than the second"},
+      {"Set X (c1 - c012);", "Digits before and after the common stem do not match"},
+      {"Set X (a1 - b5);", "Expected digits only after common stem"},
+      {"Set X (a, b, A);", "The name \"A\" is used twice in this set"},
+      {"Set X = FOOD - COM;", "Set 'COM' is not a subset of set 'FOOD'"},
+      {"Set X (salt); Subset X is subset of COM;", "Element 'salt' of the first set is not in this set"},
       {"Solve everything;", "Unknown statement 'Solve'"},
   };
   for (const auto& [statement, reason] : cases) {
@@ -124,6 +129,20 @@ TEST(Language, RefusesWhatItCannotTranslate) {
                 testing::AllOf(testing::HasSubstr(reason), testing::HasSubstr(".model:27:")))
         << statement;
   }
+}
+
+TEST(Language, SetsCanBeListedAndDerived) {
+  const Model model = read(R"(
+Set CITY (a, c1 - c3, d08 - d10, e9 - e11);
+Set SOUTH (c2, d09);
+Subset SOUTH is subset of CITY;
+Set NORTH = CITY - SOUTH;
+Set ALLCITY = NORTH union SOUTH;)");
+  EXPECT_THAT(model.sets[0].elements,
+              ElementsAre("a", "c1", "c2", "c3", "d08", "d09", "d10", "e9", "e10", "e11"));
+  std::vector<std::pair<int, int>> relations;
+  for (const SubsetDeclaration& one : model.subsets) relations.emplace_back(one.small, one.big);
+  EXPECT_THAT(relations, ElementsAre(std::pair(2, 1), std::pair(3, 1), std::pair(3, 4), std::pair(2, 4)));
 }
 
 TEST(Language, EveryCoefficientOfAnEquationNeedsValues) {
@@ -144,8 +163,7 @@ Update (all,c,COM) PRICE(c) = PRICE(c)*p(c)/100;)");
   std::vector<std::string> stage;
   for (const Statement& one : model.updates) {
     const bool isUpdate = one.kind == Statement::Kind::Update;
-    stage.push_back((isUpdate ? "update " : "write ") +
-                    model.coefficients[static_cast<std::size_t>(one.number - 1)].name +
+    stage.push_back((isUpdate ? "update " : "write ") + numbered(model.coefficients, one.number).name +
                     (isUpdate ? "" : " " + one.header));
   }
   EXPECT_THAT(stage, ElementsAre("update SPEND", "write SPEND SPND", "write SHARE C003", "write TASTE TAST",

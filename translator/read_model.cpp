@@ -5,6 +5,7 @@
 #include <algorithm>
 #include <fstream>
 #include <iterator>
+#include <set>
 
 #include "read_model_order.h"
 #include "read_model_statements.h"
@@ -58,14 +59,10 @@ void completeEquations(Model& model) {
 
 /// Equations, backsolves and updates may stand before the formulas that give their coefficients values.
 void requireValues(const Model& model, const ModelReader& reader) {
-  bool isComplete = true;
-  std::vector<bool> told(model.coefficients.size() + 1);
+  std::set<int> missing;
   auto need = [&](int number) {
-    if (reader.hasValues(number) || told[static_cast<std::size_t>(number)]) return;
-    say(" %% Coefficient '{}' never gets values.",
-        model.coefficients[static_cast<std::size_t>(number - 1)].name);
-    told[static_cast<std::size_t>(number)] = true;
-    isComplete = false;
+    if (reader.hasValues(number) || !missing.insert(number).second) return;
+    say(" %% Coefficient '{}' never gets values.", numbered(model.coefficients, number).name);
   };
   auto see = [&need](const Expression& part) {
     if (part.kind == Expression::Kind::Coefficient) need(part.number);
@@ -78,7 +75,7 @@ void requireValues(const Model& model, const ModelReader& reader) {
   }
   for (const Statement& one : model.backsolves) visit(one.expression, see);
   for (const Statement& one : model.updates) visit(one.expression, see);
-  if (!isComplete) fail("E-Coefficient without values");
+  if (!missing.empty()) fail("E-Coefficient without values");
 }
 
 void collectIndexNames(Model& model) {

@@ -84,9 +84,8 @@ void ModelReader::collect(Equation& equation, const Expression& terms, bool nega
     return one.variable == submatrix.variable;
   });
   if (isDouble) {
-    throw Complaint{position,
-                    filled("Gather the terms of variable '{}' in one.",
-                           model_.variables[static_cast<std::size_t>(submatrix.variable - 1)].name)};
+    throw Complaint{position, filled("Gather the terms of variable '{}' in one.",
+                                     numbered(model_.variables, submatrix.variable).name)};
   }
   equation.submatrices.push_back(std::move(submatrix));
 }
@@ -135,7 +134,7 @@ void ModelReader::backsolve() {
   label(equation.label);
   assignment(statement, true);
   const auto numbers = end();
-  auto& variable = model_.variables[static_cast<std::size_t>(statement.number - 1)];
+  auto& variable = numbered(model_.variables, statement.number);
   if (variable.status == 'b') throw Complaint{position, filled("'{}' is backsolved already.", variable.name)};
   variable.status = 'b';
   equation.status = 'b';

@@ -107,7 +107,7 @@ std::vector<int> lasting(const Model& model) {
   std::vector<int> result;
   for (const Statement& one : model.formulas) {
     if (!isRead(one) && !isFirstValue(one)) continue;
-    const auto& coefficient = model.coefficients[static_cast<std::size_t>(one.number - 1)];
+    const auto& coefficient = numbered(model.coefficients, one.number);
     if (!coefficient.postSimulation && !coefficient.updated) result.push_back(one.number);
   }
   std::ranges::sort(result);
@@ -118,8 +118,7 @@ std::vector<int> lasting(const Model& model) {
 /// Whether updates change anything on a file. Others need no updated version.
 bool isUpdated(const Model& model, int file) {
   return std::ranges::any_of(model.formulas, [&](const Statement& one) {
-    return isRead(one) && one.file == file &&
-           model.coefficients[static_cast<std::size_t>(one.number - 1)].updated;
+    return isRead(one) && one.file == file && numbered(model.coefficients, one.number).updated;
   });
 }
 

@@ -180,14 +180,13 @@ void ModelReader::read() {
   const Token name = object(statement);
   if (statement.ofVariable || statement.ofSet)
     throw Complaint{name.position, "Only coefficients can be read."};
-  const bool isMapping = model_.coefficients[static_cast<std::size_t>(statement.number - 1)].codomain != 0;
+  const bool isMapping = numbered(model_.coefficients, statement.number).codomain != 0;
   statement.kind = isMapping ? Statement::Kind::MappingRead : Statement::Kind::Read;
   statement.initial = isMapping;
   scanner_.expect("FROM");
   from(statement);
   const auto numbers = end();
-  valued_.resize(model_.coefficients.size() + 1);
-  valued_[static_cast<std::size_t>(statement.number)] = true;
+  valued_.insert(statement.number);
   add(std::move(statement), numbers);
 }
 
@@ -201,31 +200,28 @@ void ModelReader::assignment(Statement& statement, bool toVariable) {
     statement.number = numberOf(model_.coefficients, name.text);
   }
   if (!statement.number) throw Complaint{name.position, filled("Unknown name '{}'.", name.text)};
-  const auto place = static_cast<std::size_t>(statement.number - 1);
-  statement.target =
-      reader.arguments(toVariable ? model_.variables[place].sets : model_.coefficients[place].sets, name);
+  statement.target = reader.arguments(toVariable ? numbered(model_.variables, statement.number).sets
+                                                 : numbered(model_.coefficients, statement.number).sets,
+                                      name);
   scanner_.expect("=");
   statement.expression = reader.expression();
   for (const Quantifier& quantifier : statement.quantifiers) {
     const bool isUsed = std::ranges::any_of(
         statement.target, [&quantifier](const Argument& one) { return one.index == quantifier.index; });
     if (isUsed) continue;
-    throw Complaint{name.position,
-                    filled("Index '{}' is missing on the left side.",
-                           statement.indices[static_cast<std::size_t>(quantifier.index - 1)].name)};
+    throw Complaint{name.position, filled("Index '{}' is missing on the left side.",
+                                          numbered(statement.indices, quantifier.index).name)};
   }
 }
 
 void ModelReader::prepare(const Statement& statement, std::size_t position) {
-  valued_.resize(model_.coefficients.size() + 1);
-  checked_.resize(model_.coefficients.size() + 1);
   std::set<int> mappings;
   auto use = [&](int coefficient) {
-    const auto& declared = model_.coefficients[static_cast<std::size_t>(coefficient - 1)];
-    if (!valued_[static_cast<std::size_t>(coefficient)]) {
+    const auto& declared = numbered(model_.coefficients, coefficient);
+    if (!valued_.contains(coefficient)) {
       throw Complaint{position, filled("'{}' is used before it has values.", declared.name)};
     }
-    if (declared.codomain && !checked_[static_cast<std::size_t>(coefficient)]) mappings.insert(coefficient);
+    if (declared.codomain && !checked_.contains(coefficient)) mappings.insert(coefficient);
   };
   auto see = [&use](const Expression& part) {
     if (part.kind == Expression::Kind::Coefficient) use(part.number);
@@ -241,28 +237,27 @@ void ModelReader::prepare(const Statement& statement, std::size_t position) {
   // own.
   const bool isReciprocal = statement.kind == Statement::Kind::Formula &&
                             statement.expression.kind == Expression::Kind::Divide &&
-                            model_.coefficients[static_cast<std::size_t>(statement.number - 1)].condensation;
+                            numbered(model_.coefficients, statement.number).condensation;
   if (isReciprocal) return;
   for (const int mapping : mappings) checkMapping(mapping);
 }
 
 void ModelReader::checkMapping(int mapping) {
-  const auto& declared = model_.coefficients[static_cast<std::size_t>(mapping - 1)];
+  const auto& declared = numbered(model_.coefficients, mapping);
   Statement check;
   check.kind = Statement::Kind::MappingCheck;
   check.number = mapping;
   check.onto = declared.onto;
   check.postSimulation = declared.postSimulation;
   check.initial = !declared.postSimulation;
-  checked_[static_cast<std::size_t>(mapping)] = true;
+  checked_.insert(mapping);
   model_.formulas.push_back(std::move(check));
 }
 
 int ModelReader::checkOtherMappings() {
   const auto first = static_cast<int>(model_.formulas.size());
-  checked_.resize(model_.coefficients.size() + 1);
   for (const auto& coefficient : model_.coefficients) {
-    if (coefficient.codomain && !checked_[static_cast<std::size_t>(coefficient.number)]) {
+    if (coefficient.codomain && !checked_.contains(coefficient.number)) {
       checkMapping(coefficient.number);
     }
   }
@@ -286,13 +281,13 @@ void ModelReader::formula() {
   statement.initial = has(words, "initial");
   assignment(statement, false);
   auto numbers = end();
-  auto& coefficient = model_.coefficients[static_cast<std::size_t>(statement.number - 1)];
+  auto& coefficient = numbered(model_.coefficients, statement.number);
   if (coefficient.condensation && numbers.empty()) numbers = {lastItem() + 2, 0};  // declaration and formula
   statement.postSimulation = coefficient.postSimulation;
   coefficient.initial = coefficient.initial || statement.initial;
   if (divides(statement.expression)) statement.zeroDivide = zeroDivide_;
   prepare(statement, position);
-  valued_[static_cast<std::size_t>(statement.number)] = true;
+  valued_.insert(statement.number);
   add(std::move(statement), numbers);
 }
 
@@ -362,7 +357,7 @@ void ModelReader::update() {
   statement.updateKind = has(words, "change") ? 'c' : 'p';
   assignment(statement, false);
   const auto numbers = end();
-  auto& coefficient = model_.coefficients[static_cast<std::size_t>(statement.number - 1)];
+  auto& coefficient = numbered(model_.coefficients, statement.number);
   if (coefficient.updated) throw Complaint{position, filled("'{}' is updated already.", coefficient.name)};
   coefficient.updated = true;
   place(statement, numbers);

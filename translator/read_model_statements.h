@@ -3,6 +3,7 @@
 // updates.
 
 #include <functional>
+#include <set>
 #include <string>
 #include <vector>
 
@@ -23,10 +24,7 @@ class ModelReader : public language::StatementReader {
   int shocksFrom() const { return shocksFrom_; }
   /// Adds checks of the mappings that no formula uses, and tells where they begin.
   int checkOtherMappings();
-  bool hasValues(int coefficient) const {
-    return static_cast<std::size_t>(coefficient) < valued_.size() &&
-           valued_[static_cast<std::size_t>(coefficient)];
-  }
+  bool hasValues(int coefficient) const { return valued_.contains(coefficient); }
 
  private:
   struct Keyword;
@@ -60,8 +58,8 @@ class ModelReader : public language::StatementReader {
   void addEquation(language::Equation equation, const std::vector<int>& numbers);
 
   language::ZeroDivide zeroDivide_ = language::ZeroDivide::Fails;
-  std::vector<bool> valued_;   ///< coefficients that have got values
-  std::vector<bool> checked_;  ///< mappings whose values have been checked
+  std::set<int> valued_;   ///< coefficients that have got values
+  std::set<int> checked_;  ///< mappings whose values have been checked
   int closureFrom_ = -1, shocksFrom_ = -1;
 };
 

@@ -61,7 +61,7 @@ int ExpressionReader::setNamed(const Token& name) const {
 
 int ExpressionReader::indexNamed(std::string_view name) const {
   for (auto place = active_.rbegin(); place != active_.rend(); ++place) {
-    if (sameName(indices_[static_cast<std::size_t>(*place - 1)].name, name)) return *place;
+    if (sameName(numbered(indices_, *place).name, name)) return *place;
   }
   return 0;
 }
@@ -107,9 +107,9 @@ Expression ExpressionReader::conjunction() {
 
 /// The set whose positions an operand of a comparison counts; 0 for other numbers.
 int ExpressionReader::setOf(const Expression& position) const {
-  if (position.kind == Kind::Position) return indices_[static_cast<std::size_t>(position.index - 1)].set;
+  if (position.kind == Kind::Position) return numbered(indices_, position.index).set;
   if (position.kind != Kind::Coefficient) return 0;
-  return model_.coefficients[static_cast<std::size_t>(position.number - 1)].codomain;
+  return numbered(model_.coefficients, position.number).codomain;
 }
 
 Expression ExpressionReader::comparison() {
@@ -262,10 +262,10 @@ Expression ExpressionReader::named(const Token& name) {
   }
   if ((result.number = numberOf(model_.coefficients, name.text))) {
     result.kind = Kind::Coefficient;
-    result.arguments = arguments(model_.coefficients[static_cast<std::size_t>(result.number - 1)].sets, name);
+    result.arguments = arguments(numbered(model_.coefficients, result.number).sets, name);
   } else if ((result.number = numberOf(model_.variables, name.text))) {
     result.kind = Kind::Variable;
-    result.arguments = arguments(model_.variables[static_cast<std::size_t>(result.number - 1)].sets, name);
+    result.arguments = arguments(numbered(model_.variables, result.number).sets, name);
   } else {
     throw Complaint{name.position, filled("Unknown name '{}'.", name.text)};
   }
@@ -298,7 +298,7 @@ Argument ExpressionReader::argument(int wantedSet) {
   Token inner;
   if (scanner_.accept("(")) {
     result.mapping = numberOf(model_.coefficients, token.text);
-    if (result.mapping) set = model_.coefficients[static_cast<std::size_t>(result.mapping - 1)].codomain;
+    if (result.mapping) set = numbered(model_.coefficients, result.mapping).codomain;
     if (!set) throw Complaint{token.position, filled("'{}' is not a set mapping.", token.text)};
     inner = scanner_.name("Expecting an index.");
     index = inner.text;
@@ -306,16 +306,16 @@ Argument ExpressionReader::argument(int wantedSet) {
   }
   result.index = indexNamed(index);
   if (!result.index) throw Complaint{token.position, filled("Unknown index '{}'.", index)};
-  const int indexSet = indices_[static_cast<std::size_t>(result.index - 1)].set;
+  const int indexSet = numbered(indices_, result.index).set;
   if (!result.mapping) {
     set = indexSet;
-  } else if (model_.coefficients[static_cast<std::size_t>(result.mapping - 1)].domain != indexSet) {
+  } else if (numbered(model_.coefficients, result.mapping).domain != indexSet) {
     throw Complaint{token.position, filled("'{}' maps elements of another set.", token.text)};
   }
   if (subsetChain(model_, set, wantedSet, result.subsets)) return result;
-  throw Complaint{token.position, filled("Index '{}' runs over {}, which is no subset of {}.", index,
-                                         model_.sets[static_cast<std::size_t>(set - 1)].name,
-                                         model_.sets[static_cast<std::size_t>(wantedSet - 1)].name)};
+  throw Complaint{token.position,
+                  filled("Index '{}' runs over {}, which is no subset of {}.", index,
+                         numbered(model_.sets, set).name, numbered(model_.sets, wantedSet).name)};
 }
 
 /// An element by name. A one-element subset that stands for it is asked when the program runs; else its place
@@ -323,14 +323,14 @@ Argument ExpressionReader::argument(int wantedSet) {
 Argument ExpressionReader::elementOf(int set, const Token& name) const {
   Argument result;
   for (const SubsetDeclaration& relation : model_.subsets) {
-    const SetDeclaration& small = model_.sets[static_cast<std::size_t>(relation.small - 1)];
+    const SetDeclaration& small = numbered(model_.sets, relation.small);
     if (relation.big != set || small.elements.size() != 1 || !sameName(small.elements[0], name.text))
       continue;
     result.kind = Argument::Kind::First;
     result.subsets = {relation.number};
     return result;
   }
-  const SetDeclaration& wanted = model_.sets[static_cast<std::size_t>(set - 1)];
+  const SetDeclaration& wanted = numbered(model_.sets, set);
   const auto found = std::ranges::find_if(
       wanted.elements, [&name](const std::string& element) { return sameName(element, name.text); });
   if (found == wanted.elements.end()) {

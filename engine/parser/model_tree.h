@@ -223,4 +223,14 @@ struct Model {
   int closureAfter = 0, shocksAfter = 0;  ///< formula drivers after which closure and shocks can be set
 };
 
+/// The declaration with this number, from 1.
+template <class Declaration>
+Declaration& numbered(std::vector<Declaration>& declarations, int number) {
+  return declarations.at(static_cast<std::size_t>(number - 1));
+}
+template <class Declaration>
+const Declaration& numbered(const std::vector<Declaration>& declarations, int number) {
+  return declarations.at(static_cast<std::size_t>(number - 1));
+}
+
 }  // namespace language

@@ -9,6 +9,43 @@
 
 namespace language {
 
+namespace {
+
+constexpr std::size_t longestElement = 12;
+
+bool isDigit(char c) {
+  return c >= '0' && c <= '9';
+}
+
+/// The numbered names that follow the first one up to the last: c1 - c3 adds c2 and c3, c01 - c03 adds c02
+/// and c03.
+std::vector<std::string> namesAfter(const std::string& first, const std::string& last, std::size_t position) {
+  auto stem = static_cast<std::size_t>(std::ranges::mismatch(first, last).in1 - first.begin());
+  while (stem > 0 && isDigit(first[stem - 1])) --stem;
+  const std::string from = first.substr(stem), to = last.substr(stem);
+  const bool areNumbers = !from.empty() && !to.empty() && std::ranges::all_of(from + to, isDigit);
+  if (!areNumbers || first.size() > longestElement || last.size() > longestElement) {
+    throw Complaint{position, " Expected digits only after common stem in names before and after this."};
+  }
+  const long begin = std::stol(from), end = std::stol(to);
+  if (begin >= end) {
+    throw Complaint{position, " After the common stem, expected first integer to be less than the second."};
+  }
+  const bool isPadded = from.size() > 1 && from[0] == '0';
+  if (to.size() < from.size() || (to.size() > from.size() && (isPadded || to[0] == '0'))) {
+    throw Complaint{position, " Digits before and after the common stem do not match."};
+  }
+  std::vector<std::string> names;
+  for (long number = begin + 1; number <= end; ++number) {
+    const std::string digits = std::to_string(number);
+    const std::size_t zeros = from.size() == to.size() ? from.size() - digits.size() : 0;
+    names.push_back(first.substr(0, stem) + std::string(zeros, '0') + digits);
+  }
+  return names;
+}
+
+}  // namespace
+
 std::vector<std::string> StatementReader::qualifiers(std::initializer_list<std::string_view> allowed) {
   std::vector<std::string> result;
   Scanner ahead = scanner_;
@@ -73,8 +110,8 @@ void StatementReader::addSubset(int small, int big, const std::vector<int>& numb
   relation.number = static_cast<int>(model_.subsets.size()) + 1;
   relation.small = small;
   relation.big = big;
-  relation.postSimulation = model_.sets[static_cast<std::size_t>(small - 1)].postSimulation ||
-                            model_.sets[static_cast<std::size_t>(big - 1)].postSimulation;
+  relation.postSimulation =
+      numbered(model_.sets, small).postSimulation || numbered(model_.sets, big).postSimulation;
   model_.subsets.push_back(relation);
   Statement statement;
   statement.kind = Statement::Kind::Subset;
@@ -99,7 +136,7 @@ void StatementReader::set() {
     model_.sets.emplace_back().number = number;
     model_.sets.back().name = name;
   }
-  SetDeclaration set = model_.sets[static_cast<std::size_t>(number - 1)];
+  SetDeclaration set = numbered(model_.sets, number);
   set.postSimulation = inPostSimulation_ || has(words, "postsim");
   label(set.label);
   Statement condition;
@@ -109,7 +146,7 @@ void StatementReader::set() {
     setBody(set);
   }
   auto numbers = end();
-  model_.sets[static_cast<std::size_t>(number - 1)] = set;
+  numbered(model_.sets, number) = set;
   if (set.source == SetDeclaration::Source::Condition) {
     condition.kind = Statement::Kind::SetFormula;
     condition.number = number;
@@ -122,17 +159,22 @@ void StatementReader::set() {
   statement.number = number;
   statement.postSimulation = set.postSimulation;
   add(std::move(statement), numbers);
+  addImpliedSubsets(set);
+}
+
+/// What a definition says about its sets: one made of others holds them, one taken from another lies in it.
+void StatementReader::addImpliedSubsets(const SetDeclaration& set) {
   using Source = SetDeclaration::Source;
-  const bool both = set.source == Source::Equal || set.source == Source::Ranked;
-  const bool gathers = set.source == Source::Expression && (set.operation == 'u' || set.operation == '+');
-  if (both || gathers) addSubset(set.setA, number);
-  if (gathers) addSubset(set.setB, number);
-  if (both || set.source == Source::Condition || (set.source == Source::Expression && !gathers)) {
-    addSubset(number, set.setA);
-  }
-  if (set.source == Source::Expression && set.operation == 'i') addSubset(number, set.setB);
+  const bool isExpression = set.source == Source::Expression;
+  const bool gathers = isExpression && (set.operation == 'u' || set.operation == '+');
+  const bool isSame = set.source == Source::Equal || set.source == Source::Ranked;
+  if (isSame || gathers) addSubset(set.setA, set.number);
+  if (gathers) addSubset(set.setB, set.number);
+  if (isSame || set.source == Source::Condition || (isExpression && !gathers))
+    addSubset(set.number, set.setA);
+  if (isExpression && set.operation == 'i') addSubset(set.number, set.setB);
   if (set.source == Source::Condition) {
-    model_.sets[static_cast<std::size_t>(number - 1)].subset = static_cast<int>(model_.subsets.size());
+    numbered(model_.sets, set.number).subset = static_cast<int>(model_.subsets.size());
   }
 }
 
@@ -155,24 +197,38 @@ void StatementReader::setBody(SetDeclaration& set) {
   set.header = scanner_.quoted("Expecting a header.");
 }
 
-/// (a, b, c1 - c12)
+/// (a, b, c1 - c12): names, and ranges of numbered names
 void StatementReader::elements(SetDeclaration& set) {
   scanner_.expect("(");
   while (!scanner_.accept(")")) {
-    if (!set.elements.empty())
-      scanner_.expect(",", "Expecting ',' or ')' as part of list of fixed set elements.");
-    const Token name = scanner_.next();
-    const bool isElement =
-        name.isName() || name.kind == Token::Kind::Integer ||
-        (name.kind == Token::Kind::Operator && std::isalpha(static_cast<unsigned char>(name.text[0])));
-    if (!isElement || name.text.size() > 12) throw Complaint{name.position, "Expecting a set element name."};
-    for (const std::string& other : set.elements) {
-      if (!sameName(other, name.text)) continue;
-      throw Complaint{name.position, filled("The name \"{}\" is used twice in this set.", name.text)};
+    if (!set.elements.empty()) {
+      scanner_.expect(",", "Expecting ',' or '-' or ')' as part of list of fixed set elements.");
     }
-    set.elements.push_back(name.text);
+    const Token first = element();
+    addElement(set, first.text, first.position);
+    const std::size_t dash = scanner_.position();
+    if (!scanner_.accept("-")) continue;
+    for (const std::string& name : namesAfter(first.text, element().text, dash)) addElement(set, name, dash);
   }
   set.size = static_cast<int>(set.elements.size());
+}
+
+Token StatementReader::element() {
+  Token name = scanner_.next();
+  const bool isWord =
+      name.kind == Token::Kind::Operator && std::isalpha(static_cast<unsigned char>(name.text[0]));
+  const bool fits = name.isName() || name.kind == Token::Kind::Integer || isWord;
+  if (!fits || name.text.size() > longestElement)
+    throw Complaint{name.position, "Expecting a set element name."};
+  return name;
+}
+
+void StatementReader::addElement(SetDeclaration& set, const std::string& name, std::size_t position) {
+  for (const std::string& other : set.elements) {
+    if (!sameName(other, name)) continue;
+    throw Complaint{position, filled("The name \"{}\" is used twice in this set.", name)};
+  }
+  set.elements.push_back(name);
 }
 
 /// = set; = set op set; = set x set; = set RANKED UP|DOWN BY values; = (ALL, i, set: condition)
@@ -206,6 +262,12 @@ void StatementReader::setFromSets(SetDeclaration& set, Statement& condition) {
     set.operation = letters[static_cast<std::size_t>(sign - std::begin(signs))];
     set.source = set.operation == 'x' ? Source::Product : Source::Expression;
     set.setB = known("set");
+    std::vector<int> chain;
+    if (set.operation == '-' && !subsetChain(model_, set.setB, set.setA, chain)) {
+      throw Complaint{word.position,
+                      filled(" Set '{}' is not a subset of set '{}'.", numbered(model_.sets, set.setB).name,
+                             numbered(model_.sets, set.setA).name)};
+    }
     return;
   }
   set.source = Source::Ranked;
@@ -216,8 +278,8 @@ void StatementReader::setFromSets(SetDeclaration& set, Statement& condition) {
   const int coefficient = numberOf(model_.coefficients, name.text);
   const int variable = coefficient ? 0 : numberOf(model_.variables, name.text);
   if (!coefficient && !variable) throw Complaint{name.position, " Unknown coefficient or variable."};
-  const auto& sets = coefficient ? model_.coefficients[static_cast<std::size_t>(coefficient - 1)].sets
-                                 : model_.variables[static_cast<std::size_t>(variable - 1)].sets;
+  const auto& sets = coefficient ? numbered(model_.coefficients, coefficient).sets
+                                 : numbered(model_.variables, variable).sets;
   if (sets != std::vector{set.setA})
     throw Complaint{name.position, filled("'{}' must range over the ranked set.", name.text)};
   set.rankedBy = coefficient ? coefficient : -variable;
@@ -228,7 +290,14 @@ void StatementReader::subset() {
   scanner_.expect("IS");
   scanner_.expect("SUBSET");
   scanner_.expect("OF");
+  const std::size_t position = scanner_.position();
   const int big = known("set");
+  const auto& elements = numbered(model_.sets, big).elements;
+  for (const std::string& name : numbered(model_.sets, small).elements) {
+    const auto isSame = [&name](const std::string& other) { return sameName(other, name); };
+    if (elements.empty() || std::ranges::any_of(elements, isSame)) continue;
+    throw Complaint{position, filled(" Element '{}' of the first set is not in this set.", name)};
+  }
   addSubset(small, big, end());
 }
 
@@ -251,7 +320,7 @@ void StatementReader::file() {
 void StatementReader::from(Statement& statement) {
   scanner_.expect("FILE");
   statement.file = known("file");
-  const bool hasHeaders = model_.files[static_cast<std::size_t>(statement.file - 1)].form == 'h';
+  const bool hasHeaders = numbered(model_.files, statement.file).form == 'h';
   if (!hasHeaders) return;
   scanner_.expect("HEADER");
   const Token header = scanner_.peek();
@@ -263,8 +332,7 @@ void StatementReader::from(Statement& statement) {
 Token StatementReader::object(Statement& statement) {
   const Token name = scanner_.name("Expecting the name of a coefficient, variable or set.");
   if ((statement.number = numberOf(model_.coefficients, name.text))) {
-    statement.postSimulation =
-        model_.coefficients[static_cast<std::size_t>(statement.number - 1)].postSimulation;
+    statement.postSimulation = numbered(model_.coefficients, statement.number).postSimulation;
   } else if ((statement.number = numberOf(model_.variables, name.text))) {
     statement.ofVariable = true;
   } else if ((statement.number = numberOf(model_.sets, name.text))) {

@@ -50,7 +50,10 @@ class StatementReader {
  private:
   void setBody(SetDeclaration& set);
   void setFromSets(SetDeclaration& set, Statement& condition);
+  void addImpliedSubsets(const SetDeclaration& set);
   void elements(SetDeclaration& set);
+  Token element();
+  static void addElement(SetDeclaration& set, const std::string& name, std::size_t position);
   void addSubset(int small, int big, const std::vector<int>& numbers = {});
 
   int lastItem_ = 0, lastLine_ = 0;
