@@ -341,3 +341,26 @@ TEST_F(HeaderArrayFile, KeepsBareLists) {
   EXPECT_THAT(reader.texts("NAMS"), ElementsAre("ab", "c"));
   EXPECT_THAT(reader.texts("XXWT"), ElementsAre("4b"));
 }
+
+TEST_F(HeaderArrayFile, TellsWhoMadeIt) {
+  har::Writer writer(path);
+  writer.texts("XXCR", "", {"Tarsalo", "Release 11"}, 70);
+  writer.texts("XXCD", "", {"at 14:05:09 on 05-MAR-2013"}, 70);
+  writer.integers("INTS", "", {1});
+  writer.close();
+  testing::internal::CaptureStdout();
+  har::Reader reader(path);
+  reader.texts("XXCR");
+  reader.integers("INTS");
+  {
+    const har::Unnoticed quietly;
+    har::Reader(path).integers("INTS");
+  }
+  const std::string told = testing::internal::GetCapturedStdout();
+  EXPECT_THAT(told, testing::HasSubstr("This file was created at 14:05:09 on 05-MAR-2013 by the program"));
+  EXPECT_THAT(told, testing::HasSubstr("Release 11"));
+  const std::string line = "(Integer matrix with 1 rows and 1 columns read. Header 'INTS')";
+  EXPECT_NE(told.find(line), std::string::npos);
+  EXPECT_EQ(told.find(line), told.rfind(line));
+  EXPECT_EQ(told.find("XXCR"), std::string::npos);
+}

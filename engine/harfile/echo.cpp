@@ -40,4 +40,27 @@ void echo(const Header& header, std::string_view done) {
   }
 }
 
+void rcrepw(Reader& file) {
+  // What stands there may be anything: a file is read even when it tells nothing of itself.
+  const auto textsAt = [&](std::string_view name) {
+    const Header* header = file.find(name);
+    return header != nullptr && header->type == Type::Texts ? file.texts(name) : std::vector<std::string>();
+  };
+  std::vector<std::string> program = textsAt("XXCR");
+  if (program.empty()) {
+    say("\n !  (There is no CREATION information on this file.)");
+    return;
+  }
+  program.resize(2);
+  std::vector<std::string> time = textsAt("XXCD"), compiler = textsAt("XXCP");
+  time.resize(1);
+  say("\n !  This file was created {} by the program\n !    {}", time[0], program[0]);
+  say(" !  which accesses some of the routines in the Orvane software release\n !    {}", program[1]);
+  if (!compiler.empty()) {
+    say(" !  [The program which created this file was compiled with {}.]\n", compiler[0]);
+  } else {
+    say(" ");
+  }
+}
+
 }  // namespace har

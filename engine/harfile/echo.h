@@ -15,4 +15,7 @@ std::string sizeText(const Extents& sizes, std::string_view between);
 /// itself.
 void echo(const Header& header, std::string_view done);
 
+/// Shows who created a file and when, as its first headers tell.
+void rcrepw(Reader& file);
+
 }  // namespace har

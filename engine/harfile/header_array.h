@@ -67,16 +67,24 @@ struct Reals {
   std::vector<float> values;  ///< first argument fastest
 };
 
-/// Arrays read and written are told to the user when the settings say so; not while one of these lives.
+/// Files opened and arrays read and written are told to the user when the settings say so; not while one of
+/// these lives.
 class Unnoticed {
  public:
-  Unnoticed() { settings.echoArrays = Settings::EchoArrays::Off; }
-  ~Unnoticed() { settings.echoArrays = before_; }
+  Unnoticed() {
+    settings.echoArrays = Settings::EchoArrays::Off;
+    settings.echoOpenings = false;
+  }
+  ~Unnoticed() {
+    settings.echoArrays = arrays_;
+    settings.echoOpenings = openings_;
+  }
   Unnoticed(const Unnoticed&) = delete;
   Unnoticed& operator=(const Unnoticed&) = delete;
 
  private:
-  Settings::EchoArrays before_ = settings.echoArrays;
+  Settings::EchoArrays arrays_ = settings.echoArrays;
+  bool openings_ = settings.echoOpenings;
 };
 
 struct Slice {

@@ -9,6 +9,7 @@
 #include "harfile/layout.h"
 #include "support/allocation.h"
 #include "support/failure.h"
+#include "support/files.h"
 #include "support/messages.h"
 #include "support/names.h"
 
@@ -197,7 +198,10 @@ auto Reader::File::read(const Header& header, Read values) {
   }
 }
 
-Reader::Reader(const std::filesystem::path& path) : file_(std::make_unique<File>(path)) {}
+Reader::Reader(const std::filesystem::path& path) : file_(std::make_unique<File>(path)) {
+  tellOpened("Opened, as header, existing file", path);
+  if (settings.echoOpenings && settings.echoCreation) rcrepw(*this);
+}
 Reader::~Reader() = default;
 Reader::Reader(Reader&&) noexcept = default;
 Reader& Reader::operator=(Reader&&) noexcept = default;

@@ -59,7 +59,9 @@ void Writer::File::writeMatrix(std::string_view name, std::string_view longName,
 }
 
 Writer::Writer(const std::filesystem::path& path, Layout layout)
-    : Writer(std::make_unique<File>(path, layout)) {}
+    : Writer(std::make_unique<File>(path, layout)) {
+  tellOpened("Opened new header file", path);
+}
 Writer::Writer(std::unique_ptr<File> file) : file_(std::move(file)) {}
 Writer::~Writer() = default;
 Writer::Writer(Writer&&) noexcept = default;
@@ -79,6 +81,7 @@ Writer Writer::append(const std::filesystem::path& path) {
   file->records = RecordFile(file->output.workingName(), RecordFile::Mode::Update);
   file->records.seek(file->records.size());
   file->goesOn = true;
+  tellOpened("Opened, for writing, header file", path);
   return Writer(std::move(file));
 }
 
