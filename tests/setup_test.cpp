@@ -5,7 +5,10 @@
 #include <filesystem>
 #include <fstream>
 
+#include "registry/rxinc1.h"
+#include "registry/rxinc5.h"
 #include "setup/command_file.h"
+#include "setup/pass_plan.h"
 #include "support/failure.h"
 
 namespace {
@@ -129,6 +132,84 @@ TEST(CommandFile, NamesFilesAfterItself) {
   EXPECT_EQ(fileNameIn("\"out <CMF><cmf>.SL4\"", ".sl4"), "out sim1sim1");
   const Reading other("cpu = yes ;", "sim.txt");
   EXPECT_EQ(failureOf([] { fileNameIn("<cmf>"); }), "E-<cmf> replacement not allowed here");
+}
+
+/// A model of a few statements; coefficients are numbered A = 1, B = 2 ...
+struct SmallModel {
+  struct Item {
+    std::string kind;
+    std::vector<int> list;
+    char report = 'n';
+  };
+  explicit SmallModel(const std::vector<Item>& items) {
+    using namespace rxinc5;
+    rxinc1::numcs = rxinc1::nucs = 9;
+    for (auto* letters : {&rxinc1::csrange, &rxinc1::cspostsim, &rxinc1::csnud}) letters->assign(9, 'n');
+    rxinc1::csmpdm.assign(9, 0);
+    rxinc1::csmpcd.assign(9, 0);
+    rxinc1::csmptp.assign(9, "");
+    for (const auto& [kind, list, report] : items) {
+      igtp.push_back(kind);
+      igtbn.push_back(kind == "wr" ? ++numwr : 1);
+      if (kind == "wr") wrvltp.push_back('c');
+      igpostsim.push_back(report);
+      ncsrig.push_back(static_cast<int>(list.size()));
+      for (const int c : list) csrig.push_back(c);
+      ++numig;
+    }
+  }
+  /// The numbers of the statements that run.
+  static std::vector<int> plan(RunPosition position, const Options& options) {
+    kgrftd(position, options);
+    std::vector<int> result;
+    for (int i = 1; i <= rxinc5::numig; ++i) {
+      if (rxinc5::doig(i) == 'y') result.push_back(i);
+    }
+    return result;
+  }
+};
+
+TEST(PassPlan, RunsOnlyWhatThePassNeeds) {
+  enum { A = 1, B, C, D, E, F };
+  const SmallModel model({{"rd", {A}},
+                          {"fm", {B, A}},
+                          {"fm", {C, B}},  // an equation uses C
+                          {"fm", {D, A}},  // only displayed
+                          {"ds", {D}},
+                          {"fm", {-1, B}},    // chooses the elements of a set
+                          {"fm", {-100, C}},  // asserts
+                          {"wr", {B}},
+                          {"fm", {E, C}, 'y'},  // a report
+                          {"ds", {E}, 'y'},
+                          {"rd", {F}}});  // nobody uses F
+  rxinc1::numvc = 1;
+  rxinc1::vclev.assign(1, 0);
+  rxinc1::smnd.assign(1, 'y');
+  rxinc1::ncsmvc.assign(1, 1);
+  rxinc1::csmvc.assign(1, C);
+  rxinc1::cspostsim(E) = 'y';
+  Options options;
+  options.allCoefficients = false;
+
+  const RunPosition preliminary{.preliminary = true};
+  const RunPosition first{.subinterval = 1, .calculation = 1, .pass = 1},
+      second{.subinterval = 1, .calculation = 1, .pass = 2};
+  const auto report = [](int pass) {
+    return RunPosition{.subinterval = 2, .pass = pass, .postSimulation = pass};
+  };
+
+  EXPECT_THAT(model.plan(preliminary, options), ElementsAre(1, 2, 6, 8));
+  EXPECT_THAT(model.plan(first, options), ElementsAre(1, 2, 3, 4, 5, 7, 8));
+  EXPECT_THAT(model.plan(second, options), ElementsAre(1, 2, 3, 7));
+  EXPECT_THAT(model.plan(report(1), options), ElementsAre(1, 2, 3, 4, 7, 11));
+  EXPECT_THAT(model.plan(report(2), options), ElementsAre());
+  EXPECT_THAT(model.plan(report(3), options), ElementsAre(9, 10));
+
+  options.displays = options.writes = false;
+  options.equations = false;
+  EXPECT_THAT(model.plan(first, options), ElementsAre(1, 2, 3, 7));  // the assertion still needs C
+  options.allCoefficients = true;
+  EXPECT_THAT(model.plan(first, options), ElementsAre(1, 2, 3, 4, 7, 11));
 }
 
 }  // namespace

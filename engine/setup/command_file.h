@@ -1,6 +1,6 @@
 #pragma once
-// The statements of the Command file, and the calls by which the parts of the program fetch those they own. The file is
-// read once; nobody reads it again. A statement that was taken is not found a second time.
+// The statements of the Command file, and the calls by which the parts of the program fetch those they own.
+// The file is read once; nobody reads it again. A statement that was taken is not found a second time.
 
 #include <filesystem>
 #include <initializer_list>
@@ -11,9 +11,9 @@
 
 namespace ovcm {
 
-/// One statement with its keywords spelled in full and its values as typed. Words count from one; "=" and the final ";"
-/// are words, a text in double quotes is one word with its quotes. A verbal description keeps its lines, as one word
-/// with '\n' between them.
+/// One statement with its keywords spelled in full and its values as typed. Words count from one; "=" and the
+/// final ";" are words, a text in double quotes is one word with its quotes. A verbal description keeps its
+/// lines, as one word with '\n' between them.
 struct Statement {
   std::vector<std::string> words;
   std::string text;  ///< all words with one blank between them
@@ -28,13 +28,14 @@ struct Statement {
   std::vector<std::string> wordsFrom(std::size_t n) const;
 };
 
-inline std::vector<Statement> statements;   ///< in the order of the file
-inline std::filesystem::path commandFile;   ///< where they come from; empty when the run has no Command file
+inline std::vector<Statement> statements;  ///< in the order of the file
+inline std::filesystem::path commandFile;  ///< where they come from; empty when the run has no Command file
 }  // namespace ovcm
 
 using ovcm::Statement;
 
-/// Reads the Command file and checks every statement against the known forms. All mistakes are told before it fails.
+/// Reads the Command file and checks every statement against the known forms. All mistakes are told before it
+/// fails.
 void kgrcmf(const std::filesystem::path& file);
 
 // Phrases spell each keyword in full, in any case: "log file =", "exogenous".
@@ -48,8 +49,9 @@ std::vector<const Statement*> takeAll(std::initializer_list<std::string_view> ph
 /// Whether a statement that nobody has taken begins with the phrase.
 bool isGiven(std::string_view phrase);
 
-// The value of a statement that may stand once and has one value: the word after the phrase and its "=". Nothing when
-// the statement is absent; a second statement, a missing value or one of the wrong kind is an error.
+// The value of a statement that may stand once and has one value: the word after the phrase and its "=".
+// Nothing when the statement is absent; a second statement, a missing value or one of the wrong kind is an
+// error.
 std::optional<std::string> takeWord(std::string_view phrase);
 std::optional<int> takeInteger(std::string_view phrase);
 std::optional<float> takeReal(std::string_view phrase);
@@ -60,13 +62,13 @@ std::optional<char> cmpsoc(std::string_view phrase, std::string_view letters);
 /// The answer of a yes/no statement, told as "(yes text.)" or "(no text.)".
 std::optional<bool> cmpyn(std::string_view phrase, std::string_view yesText, std::string_view noText);
 
-/// A file name from a statement: without its quotes, and with the name of the Command file in the place of "<cmf>". A
-/// suffix that is given (".sl4") is taken off if it is there.
+/// A file name from a statement: without its quotes, and with the name of the Command file in the place of
+/// "<cmf>". A suffix that is given (".sl4") is taken off if it is there.
 std::string fileNameIn(std::string_view value, std::string_view suffix = {});
 
 /// The name of the Command file without ".cmf"; nothing when it doesn't end so.
 std::optional<std::string> kgcmrt();
 
-/// Shows a statement with a mark under word n and tells its number and line. The caller then tells what is wrong and
-/// fails.
+/// Shows a statement with a mark under word n and tells its number and line. The caller then tells what is
+/// wrong and fails.
 void cmsep(const Statement& statement, std::size_t n, std::string_view kind = "Semantic");

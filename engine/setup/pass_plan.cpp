@@ -1,0 +1,190 @@
+// The plan of a pass: what it must deliver is marked first; then the statements are gone through backwards,
+// and each that makes a marked coefficient runs and marks what it uses itself.
+
+#include "setup/pass_plan.h"
+
+#include <algorithm>
+#include <span>
+
+#include "registry/rxinc1.h"
+#include "registry/rxinc5.h"
+#include "support/assertions.h"
+#include "support/failure.h"
+#include "support/messages.h"
+#include "support/settings.h"
+
+namespace {
+
+// What stands first in the list of a formula that makes no coefficient.
+constexpr int chooses = -1;  ///< elements of a set
+constexpr int asserts = -100;
+
+class PassPlan {
+ public:
+  PassPlan(const RunPosition& position, const Options& options)
+      : position_(position),
+        options_(options),
+        first_(position.isFirstPass()),
+        fixesSets_(position.preliminary || position.postSimulation == 2),
+        forReports_(position.postSimulation >= 2),
+        all_(kgdebg::debg[14] && !position.preliminary) {
+    rxinc5::doig.assign(rxinc5::numig, 'n');
+    rxinc1::cscalc.assign(rxinc1::numcs, 'n');
+  }
+
+  void markProducts();
+  void chooseStatements();
+  void chooseEarlyUsers();
+
+ private:
+  using List = std::span<const int>;
+
+  static void mark(int coefficient) { rxinc1::cscalc(coefficient) = 'y'; }
+  static void mark(List coefficients) {
+    for (const int c : coefficients) {
+      if (c > 0) mark(c);
+    }
+  }
+  static bool isMarked(int coefficient) { return rxinc1::cscalc(coefficient) == 'y'; }
+  static bool isMapping(int c) { return c > 0 && rxinc1::csmpdm(c) > 0 && rxinc1::csmpcd(c) > 0; }
+
+  /// Mappings are fixed with the sets, and known from the first pass on.
+  bool mappingsRun() const { return first_ || position_.preliminary || forReports_; }
+  bool isOrdinaryPass() const { return !position_.preliminary && position_.postSimulation == 0; }
+
+  bool runs(int statement, List list) const;
+  bool readRuns(int c) const;
+  bool formulaRuns(int c) const;
+  bool outputRuns(int statement) const;
+
+  template <class Action>
+  void forEach(Action action) const;
+
+  const RunPosition& position_;
+  const Options& options_;
+  bool first_, fixesSets_, forReports_, all_;
+};
+
+/// Goes through the statements that belong to this pass, the last one first.
+template <class Action>
+void PassPlan::forEach(Action action) const {
+  std::size_t end = rxinc5::csrig.all().size();
+  for (int i = rxinc5::numig; i >= 1; --i) {
+    const auto length = static_cast<std::size_t>(rxinc5::ncsrig(i));
+    end -= length;
+    if ((rxinc5::igpostsim(i) == 'y') == forReports_)
+      action(i, List(rxinc5::csrig.all()).subspan(end, length));
+  }
+}
+
+void PassPlan::markProducts() {
+  using namespace rxinc1;
+  for (int c = 1; c <= numcs; ++c) {
+    const bool forReports = cspostsim(c) == 'y';
+    const bool wantedFirst =
+        first_ && !forReports &&
+        ((options_.rangeTestInitial != 'n' && csrange(c) == 'y') || (options_.allCoefficients && c <= nucs));
+    const bool alwaysMapped =
+        isMapping(c) && csmptp(c).substr(1, 1) == "p" && forReports == forReports_ && mappingsRun();
+    const bool updates = isOrdinaryPass() && options_.simulation && csnud(c) == 'y';
+    if (wantedFirst || alwaysMapped || updates) mark(c);
+  }
+  if (!isOrdinaryPass() || !options_.equations) return;
+  int start = 0;
+  for (int v = 1; v <= numvc; start += ncsmvc(v++)) {
+    if (first_ && options_.levelsResults && vclev(v) > 0) mark(vclev(v));
+    if (smnd(v) != 'n')
+      mark(List(csmvc.all()).subspan(static_cast<std::size_t>(start), static_cast<std::size_t>(ncsmvc(v))));
+  }
+}
+
+bool PassPlan::readRuns(int c) const {
+  if (isMapping(c)) return mappingsRun();
+  return all_ || (c > 0 && isMarked(c)) || position_.postSimulation == 1 || position_.postSimulation == 3;
+}
+
+bool PassPlan::formulaRuns(int c) const {
+  if (c == chooses) return fixesSets_;
+  if (c == asserts) return !fixesSets_ && kgbas1::doasch != kgbas1::Assertions::Ignore;
+  require(c > 0, "E-Unexpected CSNO here");
+  if (isMapping(c) && mappingsRun()) return true;
+  return all_ || isMarked(c) || position_.postSimulation == 3 ||
+         (position_.postSimulation == 1 && c <= rxinc1::nucs);
+}
+
+/// Displays and writes happen on the first pass, and on others if the user wants that.
+bool PassPlan::outputRuns(int statement) const {
+  const bool isDisplay = rxinc5::igtp(statement) == "ds";
+  if (!(isDisplay ? options_.displays : options_.writes)) return false;
+  if (position_.postSimulation == 3) return true;
+  return isOrdinaryPass() &&
+         (first_ || (isDisplay ? options_.displaysAtAllSteps : options_.writesAtAllSteps));
+}
+
+bool PassPlan::runs(int statement, List list) const {
+  const std::string& kind = rxinc5::igtp(statement);
+  if (list.empty()) return false;
+  if (kind == "rd") return readRuns(list[0]);
+  if (kind == "fm") return formulaRuns(list[0]);
+  return (kind == "ds" || kind == "wr") && outputRuns(statement);
+}
+
+void PassPlan::chooseStatements() {
+  forEach([this](int i, List list) {
+    const std::string& kind = rxinc5::igtp(i);
+    // Sets and defaults of divisions always run; they only tell what they use.
+    if (kind == "zd" || (kind == "st" && fixesSets_)) mark(list);
+    if (!runs(i, list)) return;
+    rxinc5::doig(i) = 'y';
+    if (kind != "wr" || rxinc5::wrvltp(rxinc5::igtbn(i)) == 'c') mark(list);
+  });
+}
+
+/// While sets are being fixed, assertions and writes run as far as their coefficients are worked out anyway.
+void PassPlan::chooseEarlyUsers() {
+  forEach([this](int i, List list) {
+    const std::string& kind = rxinc5::igtp(i);
+    const bool isAssertion =
+        kind == "fm" && list[0] == asserts && kgbas1::doasch != kgbas1::Assertions::Ignore;
+    const bool isWrite = kind == "wr" && options_.writes && list[0] > 0;
+    if (!isAssertion && !isWrite) return;
+    const auto isKnown = [this](int c) {  // all but the reports' own is known after the simulation
+      return (c > 0 && isMarked(c)) || (forReports_ && (c < 0 || rxinc1::cspostsim(c) != 'y'));
+    };
+    if (std::ranges::all_of(isAssertion ? list.subspan(1) : list, isKnown)) rxinc5::doig(i) = 'y';
+  });
+}
+
+}  // namespace
+
+void kgrftd(const RunPosition& position, const Options& options) {
+  Routine here{"KGRFTD"};
+  PassPlan plan(position, options);
+  plan.markProducts();
+  plan.chooseStatements();
+  if (position.preliminary || position.postSimulation == 2) plan.chooseEarlyUsers();
+}
+
+void klcdpd(bool hasClosure, const Options& options) {
+  Routine here{"KLCDPD"};
+  struct Capability {
+    int count;
+    std::string_view does, what;
+  };
+  const int displays = options.displays ? rxinc5::numds : 0, writes = options.writes ? rxinc5::numwr : 0;
+  const int assertions = kgbas1::doasch == kgbas1::Assertions::Ignore ? 0 : rxinc5::numas;
+  bool any = false;
+  for (const auto& [count, does, what] : {Capability{displays, "produce", "DISPLAYs"},
+                                          {writes, "carry out", "WRITEs"},
+                                          {assertions, "check", "ASSERTIONs"},
+                                          {rxinc5::numtr, "carry out", "TRANSFERs"}}) {
+    if (count > 0) say("     o can {} {} {}", does, count, what);
+    any = any || count > 0;
+  }
+  if (rxinc1::pgdsim && options.simulation) return say("     o can carry out multi-step simulations");
+  if (any) return;
+  say("     o can carry out no actions (as yet)");
+  if (hasClosure) return;
+  say("\n %% Stopping because are no actions to carry out.");
+  fail("E-No actions to carry out");
+}

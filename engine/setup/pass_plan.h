@@ -1,0 +1,14 @@
+#pragma once
+// Which statements of the model a pass needs. Most passes need few of them: a formula runs only when
+// something that the pass must deliver depends on it.
+
+#include "driver/run_position.h"
+#include "setup/options.h"
+
+/// Marks for this pass the statements that run (rxinc5::doig) and the coefficients that are worked out
+/// (rxinc1::cscalc). Called before every pass.
+void kgrftd(const RunPosition& position, const Options& options = setup::options);
+
+/// Tells what the run can do; stops one that has nothing to do. hasClosure: there is a closure to check at
+/// least.
+void klcdpd(bool hasClosure, const Options& options = setup::options);
