@@ -1,31 +1,68 @@
-// translate DESCRIPTION... --out DIR: writes the model's half of the program from its description.
+// translate DESCRIPTION... --out FOLDER [--files N]: writes the model's half of the program and its two
+// auxiliary files from its description.
 
+#include <algorithm>
+#include <chrono>
+#include <ctime>
 #include <filesystem>
+#include <string>
 #include <string_view>
 #include <vector>
 
+#include "code.h"
 #include "read_model.h"
 #include "support/failure.h"
 #include "support/messages.h"
+#include "support/names.h"
+#include "tables.h"
+
+namespace {
+
+using Files = std::vector<std::filesystem::path>;
+
+/// When the description was last changed, so that the same description gives the same program.
+std::string creationOf(const Files& description) {
+  std::filesystem::file_time_type newest = std::filesystem::file_time_type::min();
+  for (const std::filesystem::path& file : description) newest = std::max(newest, last_write_time(file));
+  const std::time_t seconds = std::chrono::system_clock::to_time_t(
+      time_point_cast<std::chrono::seconds>(std::chrono::file_clock::to_sys(newest)));
+  const auto part = [&seconds](const char* form) {
+    char text[20];
+    return std::string(text, std::strftime(text, sizeof text, form, std::gmtime(&seconds)));
+  };
+  return "at " + part("%H:%M:%S") + " on " + upperCase(part("%d-%b-%Y"));
+}
+
+void translate(const Files& description, const std::filesystem::path& folder, int files) {
+  const language::Model model = readModel(description);
+  const translation::Origin origin{creationOf(description), description.front().filename().string()};
+  create_directories(folder);
+  translation::writeCode(model, origin.creation, folder, files);
+  translation::writeAuxiliaryFiles(model, folder / lowerCase(model.name), origin);
+}
+
+}  // namespace
 
 int main(int count, char** words) {
-  std::vector<std::filesystem::path> description;
-  std::filesystem::path out;
+  Files description;
+  std::filesystem::path folder;
+  int files = 1;
   for (int i = 1; i < count; ++i) {
-    if (std::string_view(words[i]) == "--out" && i + 1 < count) {
-      out = words[++i];
+    const std::string_view word = words[i];
+    if (word == "--out" && i + 1 < count) {
+      folder = words[++i];
+    } else if (word == "--files" && i + 1 < count) {
+      files = std::max(1, std::atoi(words[++i]));
     } else {
-      description.emplace_back(words[i]);
+      description.emplace_back(word);
     }
   }
-  if (description.empty() || out.empty()) {
-    say("translate DESCRIPTION... --out DIR");
+  if (description.empty() || folder.empty()) {
+    say("translate DESCRIPTION... --out FOLDER [--files N]");
     return 2;
   }
   try {
-    const language::Model model = readModel(description);
-    say("{}: {} formulas, {} equations, {} backsolves", model.name, model.formulas.size(),
-        model.equations.size(), model.backsolves.size());
+    translate(description, folder, files);
   } catch (const Failure&) {
     return 1;
   }

@@ -1,5 +1,6 @@
 #pragma once
-// What the generated half of the program tells the engine: one constant table. The engine calls no generated name.
+// What the generated half of the program tells the engine: one constant table. The engine calls no generated
+// name.
 
 #include <span>
 
@@ -8,7 +9,7 @@
 struct Pass;
 
 /// Runs one group of generated statements in model order.
-using Driver = void (*)(Pass& pass);
+using Driver = void (*)(const Pass& pass);
 
 /// One extent of an array: the size of a set, which the model may have fixed.
 struct Extent {
@@ -32,7 +33,8 @@ struct Model {
   const char* name;      ///< the program's name, and the stem of its two auxiliary files
   const char* creation;  ///< time stamp that the auxiliary files must carry too
   std::span<const Driver> formulas;
-  int closureAfter;  ///< closure can be set when this many formula drivers have run, the shocks too if they are plain
+  int closureAfter;  ///< closure can be set when this many formula drivers have run, the shocks too if they
+                     ///< are plain
   int shocksAfter;   ///< shocks taken from coefficients can be set when this many have run
   std::span<const Driver> equations;
   std::span<const Driver> backsolves;

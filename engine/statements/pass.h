@@ -3,15 +3,25 @@
 
 class EquationSystem;
 
+/// How the change of a step and the values before it become the new values.
+enum class Combination {
+  Euler,     ///< values + change; also the first step of the other methods
+  Midpoint,  ///< values one step earlier + twice the change
+  GraggEnd   ///< mean of the values one step earlier and values + change
+};
+
 struct Pass {
   bool preliminary = false;  ///< the first pass of a run: sets and subsets are fixed, arrays get their room
   bool first = false;        ///< initial formulas and mapping reads run, data come from the files as given
-  int postSimulation = 0;    ///< 1 all reads and formulas on the updated data, 2 sets of the reports, 3 the reports
-  bool calculate = true;     ///< false: step over the formulas, their values are there already
-  int readSlot = 1;          ///< version of the data files that reads take: 1 original, 3 to 9 intermediate, 2 final
-  int writeSlot = 1;         ///< version that writes go to
+  int postSimulation =
+      0;  ///< 1 all reads and formulas on the updated data, 2 sets of the reports, 3 the reports
+  bool calculate = true;  ///< false: step over the formulas, their values are there already
+  int readSlot = 1;   ///< version of the data files that reads take: 1 original, 3 to 9 intermediate, 2 final
+  int writeSlot = 1;  ///< version that writes go to
   bool lastOfCalculation = false;  ///< the updated data of this pass are written to files
   bool echo = false;               ///< statements say what they do
-  EquationSystem* system = nullptr;  ///< receives the entries of the equations; none when the pass builds no system
-  bool keepZeros = false;            ///< entries that are zero go into the system too
+  EquationSystem* system =
+      nullptr;             ///< receives the entries of the equations; none when the pass builds no system
+  bool keepZeros = false;  ///< entries that are zero go into the system too
+  Combination combination = Combination::Euler;  ///< how the updates of this pass end
 };

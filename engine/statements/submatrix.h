@@ -15,8 +15,8 @@ struct Entry {
 class EquationSystem {
  public:
   virtual ~EquationSystem() = default;
-  /// All entries that an equation has for a variable, by rising rows, in the order in which right-hand sides add them
-  /// up. Zeros are left out, unless the pass keeps them. With echo it tells where the nonzeros went.
+  /// All entries that an equation has for a variable, by rising rows, in the order in which right-hand sides
+  /// add them up. Zeros are left out, unless the pass keeps them. With echo it tells where the nonzeros went.
   virtual void receive(int equation, int variable, std::span<const Entry> entries) = 0;
 };
 
@@ -36,6 +36,6 @@ class Entries {
 
 struct Pass;
 
-/// Delivers a submatrix that needs no code of its own: a coefficient array or a constant, with a sign. The place counts
-/// over all submatrices of the model.
-void kgcsm2(const Pass& pass, int equation, int variable, int place);
+/// Delivers a submatrix that needs no code of its own: a coefficient array (0 for a constant) with a sign.
+/// The place counts over all submatrices of the model.
+void kgcsm2(const Pass& pass, int equation, int variable, int place, int coefficient);

@@ -1,0 +1,25 @@
+# add_model(NAME DESCRIPTION... [FILES n]) translates a model's description and compiles it into the library NAME.
+# Its header is NAME/program.h; the engine knows the model by NAME::program. NAME is the model's own name in lower case.
+# The auxiliary files NAME.axs and NAME.axt are written to the folder that MODEL_FOLDER names in the code that links it.
+# A large model compiles faster in several files.
+function(add_model name)
+  cmake_parse_arguments(PARSE_ARGV 1 arg "" "FILES" "")
+  if(NOT arg_FILES)
+    set(arg_FILES 1)
+  endif()
+  set(folder ${CMAKE_CURRENT_BINARY_DIR}/${name})
+  set(sources ${folder}/program.h ${folder}/program_table.cpp)
+  foreach(number RANGE 1 ${arg_FILES})
+    list(APPEND sources ${folder}/program_${number}.cpp)
+  endforeach()
+  add_custom_command(
+    OUTPUT ${sources} ${folder}/${name}.axs ${folder}/${name}.axt
+    COMMAND translate ${arg_UNPARSED_ARGUMENTS} --out ${folder} --files ${arg_FILES}
+    DEPENDS translate ${arg_UNPARSED_ARGUMENTS}
+    WORKING_DIRECTORY ${CMAKE_CURRENT_SOURCE_DIR}
+    COMMENT "Translating the model ${name}")
+  add_library(${name} STATIC ${sources})
+  target_include_directories(${name} PUBLIC ${CMAKE_CURRENT_BINARY_DIR})
+  target_compile_definitions(${name} INTERFACE MODEL_FOLDER="${folder}")
+  target_link_libraries(${name} PUBLIC engine)
+endfunction()

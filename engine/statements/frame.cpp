@@ -1,0 +1,206 @@
+// Runs the model's statements: what is the same for all of them. A statement's arithmetic happens inside the
+// function that it hands in, so that none of it can slip past the checks before and after.
+
+#include "statements/frame.h"
+
+#include <algorithm>
+#include <string>
+
+#include "registry/rxinc1.h"
+#include "registry/rxinc5.h"
+#include "registry/sets.h"
+#include "statements/storage.h"
+#include "statements/updates.h"
+#include "support/arithmetic.h"
+#include "support/assertions.h"
+#include "support/failure.h"
+#include "support/messages.h"
+
+namespace frame {
+namespace {
+
+/// Initial statements run on the first pass only, and the plan of the pass can leave out any other.
+bool isDue(const Pass& pass, const Facts& facts) {
+  if (!pass.calculate || (facts.initial && !pass.first && !pass.preliminary)) return false;
+  return rxinc5::doig(facts.item) != 'n';
+}
+
+bool isEchoed(const Pass& pass, const Facts& facts) {
+  return pass.echo && rxinc5::doig(facts.item) == 'y';
+}
+
+std::string lineText(const Facts& facts) {
+  return facts.line == 0 ? "introduced during condensation"
+                         : filled("at line {} in the KMD file", facts.line);
+}
+
+/// Describes the statement, computes it between the two checks and reports its divisions by zero.
+template <class Action>
+void compute(const Pass& pass, const Facts& facts, std::string_view type, std::string what, std::string where,
+             Action action) {
+  aritherror::currentaction = std::move(what);
+  aritherror::currentaction2 = std::move(where);
+  aritherror::currentigno = facts.item;
+  aritherror::currentigtp = type;
+  aritherror::currentline = facts.line;
+  aritherror::first = {};
+  ovaprw();
+  Divisions divide(facts.byZero);
+  action(divide);
+  if (divide.faults() > 0) kgier();
+  if (pass.echo) divide.tellDefaults();
+  ovaprw2();
+}
+
+/// The coefficients and variables of an assertion, as the registry lists them behind a mark.
+std::vector<UsedValue> usedValues(int item) {
+  int last = 0;
+  for (int i = 1; i <= item; ++i) last += rxinc5::ncsrig(i);
+  std::vector<UsedValue> used;
+  for (int k = last - rxinc5::ncsrig(item) + 2; k <= last; ++k) {
+    const int number = rxinc5::csrig(k);
+    used.push_back(
+        {number > 0 ? rxinc1::csnam(number) : rxinc1::vcnam(-number), number < 0, std::abs(number)});
+  }
+  return used;
+}
+
+}  // namespace
+
+float Divisions::byZero(float a, float b, const Division& division, std::initializer_list<int> positions) {
+  if (byZero_ != ByZero::Fault && a == 0) {
+    ++zeroByZero_;
+    return rxinc1::zdzval;
+  }
+  if (byZero_ == ByZero::Both) {
+    ++nonzeroByZero_;
+    return rxinc1::ndzval;
+  }
+  if (++faults_ == 1) {
+    aritherror::FirstFault& first = aritherror::first;
+    first.fault = byZero_ == ByZero::Fault ? Fault::DivisionByZero : Fault::NonzeroByZero;
+    first.number = division.number;
+    first.value1 = a;
+    first.value2 = b;
+    auto index = division.indices.begin();
+    for (int position : positions) {
+      first.indices.push_back(
+          {index->name, rxinc5::stnm(index->set), rxinc5::elementName(index->set, position), position});
+      ++index;
+    }
+  }
+  return 1;
+}
+
+void Divisions::tellDefaults() const {
+  kledz(zeroByZero_, rxinc1::zdzval, nonzeroByZero_, rxinc1::ndzval);
+}
+
+void Assertion::fails(std::initializer_list<int> positions) {
+  faultsBefore_ = divide_.faults();
+  failed_ = true;
+  kgasf1(text_, static_cast<int>(positions.size()), [&] {
+    std::string text;
+    auto set = sets_.begin();
+    for (int position : positions) {
+      const std::string name = rxinc5::elementName(*set, position);
+      if (!text.empty()) text += ',';
+      text += rxinc5::stelst(*set) == 'k' ? '"' + name + '"' : name;
+      ++set;
+    }
+    return positions.size() > 1 ? '(' + text + ')' : text;
+  });
+}
+
+void formula(const Pass& pass, const Facts& facts, Compute formula) {
+  if (!isDue(pass, facts)) return;
+  if (isEchoed(pass, facts)) say(" Formula for '{}'", facts.name);
+  Routine here{facts.routine};
+  compute(pass, facts, "fm", filled("formula for coefficient \"{}\"", facts.name), lineText(facts), formula);
+}
+
+void assertion(const Pass& pass, const Facts& facts, std::initializer_list<int> sets,
+               void (*test)(Assertion& assertion, Divisions& divide)) {
+  if (!isDue(pass, facts)) return;
+  const std::string_view text = facts.name;
+  if (isEchoed(pass, facts)) {
+    if (text.empty()) {
+      say(" Assertion at line number {}", facts.line);
+    } else {
+      say(" Assertion \"{}\"", text);
+    }
+  }
+  Routine here{facts.routine};
+  kgbas1::numassfailpos = 0;
+  bool failed = false;
+  compute(pass, facts, "as", text.empty() ? "assertion" : filled("assertion \"{}\"", text), lineText(facts),
+          [&](Divisions& divide) {
+            Assertion positions(facts.name, {sets.begin(), sets.size()}, divide);
+            test(positions, divide);
+            failed = positions.failed();
+          });
+  if (failed) kgasf2(text, usedValues(facts.item));
+}
+
+void setFormula(const Pass& pass, const Facts& facts, int subset, int bigSet,
+                void (*choose)(int* flags, Divisions& divide)) {
+  // The flags turn into the set right after, so they are only wanted on the pass that fixes it.
+  const bool fixesSet = rxinc5::sspostsim(subset) == 'y' ? pass.postSimulation == 2 : pass.preliminary;
+  if (!fixesSet || !isDue(pass, facts)) return;
+  if (isEchoed(pass, facts)) say(" Formula for set '{}'", facts.name);
+  Routine here{facts.routine};
+  const int start = reserveSubsetMap(subset, bigSet);
+  compute(pass, facts, "st", filled("formula for set \"{}\"", facts.name), lineText(facts),
+          [&](Divisions& divide) { choose(rxinc6::ssmp.data() + start - 1, divide); });
+}
+
+void backsolve(const Pass& pass, const Facts& facts, const char* equation, Compute formula) {
+  if (pass.echo) say(" Backsolving for variable '{}' using equation '{}'", facts.name, equation);
+  Routine here{facts.routine};
+  compute(pass, facts, "bs", filled("backsolve for variable \"{}\"", facts.name),
+          filled(" using equation \"{}\"", equation), formula);
+}
+
+void update(const Pass& pass, const Facts& facts, int coefficient, char kind, Compute change) {
+  if (pass.echo) say(" Update of '{}'", facts.name);
+  Routine here{facts.routine};
+  compute(pass, facts, "ud", filled("update of coefficient \"{}\"", facts.name), lineText(facts), change);
+  kguda(coefficient, kind, pass.combination);
+  ovaprw2(true);
+}
+
+void equation(const Pass& pass, const char* name) {
+  if (pass.system != nullptr && pass.echo) say("\n Equation '{}'", name);
+}
+
+void submatrix(const Pass& pass, const Facts& facts, const char* equationName, int equation, int variable,
+               void (*entriesOf)(Entries& entries, Divisions& divide)) {
+  if (pass.system == nullptr || rxinc1::smnd(variable) == 'n') return;
+  if (pass.echo) say("    Submatrix for variable '{}'", facts.name);
+  Routine here{facts.routine};
+  Entries entries(pass.keepZeros);
+  compute(pass, facts, "sm", filled("submatrix for variable \"{}\"", facts.name),
+          filled(" in equation \"{}\"", equationName),
+          [&](Divisions& divide) { entriesOf(entries, divide); });
+  pass.system->receive(equation, variable, entries.all());
+}
+
+void allocate(const Pass& pass, std::initializer_list<int> coefficients) {
+  if (!pass.preliminary) return;
+  for (int c : coefficients) ssal1c(c);
+}
+
+void allocateForReports(const Pass& pass, std::initializer_list<int> coefficients) {
+  if (pass.postSimulation != 2) return;
+  for (int c : coefficients) ssal1c(c);
+}
+
+void defaultForZeroByZero(const Pass& pass, float value) {
+  if (pass.postSimulation < 2) rxinc1::zdzval = value;
+}
+
+void defaultForNonzeroByZero(const Pass& pass, float value) {
+  if (pass.postSimulation < 2) rxinc1::ndzval = value;
+}
+
+}  // namespace frame

@@ -1,0 +1,187 @@
+#pragma once
+// Works out the statements of a model straight from its tree, one element at a time. It shares nothing with
+// the code that the translator writes, so that both can be held against each other to the last bit.
+
+#include <algorithm>
+#include <cmath>
+#include <stdexcept>
+#include <vector>
+
+#include "parser/model_tree.h"
+#include "registry/rxinc5.h"
+
+class ModelEvaluator {
+ public:
+  struct Values {
+    std::vector<int> sizes;
+    std::vector<float> values;
+  };
+  std::vector<Values> coefficients, variables;  ///< by number, from 0
+  int watched = 0, zeroDenominators = 0;
+
+  explicit ModelEvaluator(const language::Model& model) : model_(model) {
+    for (const auto& c : model.coefficients) coefficients.push_back(blank(c.sets));
+    for (const auto& v : model.variables) variables.push_back(blank(v.sets));
+  }
+
+  void run(const language::Statement& s) {
+    using Kind = language::Statement::Kind;
+    if (s.kind == Kind::ZeroDivide) (s.zeroByZero ? zeroByZero_ : nonzeroByZero_) = std::stof(s.value);
+    if (s.kind != Kind::Formula && s.kind != Kind::Backsolve) return;
+    rule_ = s.zeroDivide;
+    indices_.assign(s.indices.size() + 1, 0);
+    Values& target =
+        (s.kind == Kind::Formula ? coefficients : variables)[static_cast<std::size_t>(s.number - 1)];
+    loop(s.indices, s.quantifiers, 0, [&] { element(target, s.target) = real(s.expression); });
+  }
+
+  /// Calls the action for all elements that the quantifiers allow.
+  template <class Action>
+  void loop(const std::vector<language::Index>& bound, const std::vector<language::Quantifier>& loops,
+            std::size_t depth, Action action) {
+    if (depth == 0) {
+      indices_.resize(bound.size() + 1);
+      bound_ = &bound;
+    }
+    if (depth == loops.size()) return action();
+    const int place = loops[depth].index;
+    for (int i = 1; i <= sizeOf(place); ++i) {
+      at(place) = i;
+      if (loops[depth].condition.empty() || holds(loops[depth].condition[0]))
+        loop(bound, loops, depth + 1, action);
+    }
+  }
+
+  int position(const language::Argument& argument) {
+    int result = argument.element;
+    if (argument.kind == language::Argument::Kind::Index) result = at(argument.index);
+    if (argument.kind == language::Argument::Kind::First) result = 1;
+    if (argument.mapping != 0) {
+      const Values& mapping = coefficients[static_cast<std::size_t>(argument.mapping - 1)];
+      result = static_cast<int>(mapping.values.at(static_cast<std::size_t>(result - 1)));
+    }
+    for (int relation : argument.subsets) result = rxinc6::ssmp(rxinc5::ssmpst(relation) + result - 1);
+    return result;
+  }
+
+  float real(const language::Expression& e) {
+    using Kind = language::Expression::Kind;
+    const auto part = [&](std::size_t i) { return real(e.operands[i]); };
+    switch (e.kind) {
+      case Kind::Number:
+        return std::stof(e.text);
+      case Kind::Coefficient:
+        return element(coefficients[static_cast<std::size_t>(e.number - 1)], e.arguments);
+      case Kind::Variable:
+        return element(variables[static_cast<std::size_t>(e.number - 1)], e.arguments);
+      case Kind::Position:
+        return static_cast<float>(at(e.index));
+      case Kind::Element:
+        return static_cast<float>(position(e.arguments[0]));
+      case Kind::Bracket:
+        return part(0);
+      case Kind::Negate:
+        return -part(0);
+      case Kind::Abs:
+        return std::fabs(part(0));
+      case Kind::Id01: {
+        const float x = part(0);
+        return x == 0 ? 1 : x;
+      }
+      case Kind::Square: {
+        const float x = part(0);
+        return x * x;
+      }
+      case Kind::If:
+        return holds(e.operands[0]) ? part(1) : 0;
+      case Kind::Sum:
+        return sum(e);
+      default: {
+        const float a = part(0), b = part(1);
+        if (e.kind == Kind::Add) return a + b;
+        if (e.kind == Kind::Subtract) return a - b;
+        if (e.kind == Kind::Multiply) return a * b;
+        if (e.kind == Kind::Divide) return quotient(a, b);
+        throw std::logic_error("a condition stands for a number");
+      }
+    }
+  }
+
+ private:
+  Values blank(const std::vector<int>& sets) const {
+    Values result;
+    std::size_t count = 1;
+    for (int set : sets) {
+      result.sizes.push_back(rxinc5::ssz(set));
+      count *= static_cast<std::size_t>(std::max(0, rxinc5::ssz(set)));
+    }
+    result.values.assign(count, 0);
+    return result;
+  }
+
+  int& at(int place) { return indices_.at(static_cast<std::size_t>(place)); }
+  int sizeOf(int place) const { return rxinc5::ssz((*bound_)[static_cast<std::size_t>(place - 1)].set); }
+
+  float& element(Values& array, const std::vector<language::Argument>& arguments) {
+    std::size_t offset = 0, step = 1;
+    for (std::size_t k = 0; k < arguments.size(); ++k) {
+      offset += step * static_cast<std::size_t>(position(arguments[k]) - 1);
+      step *= static_cast<std::size_t>(array.sizes[k]);
+    }
+    return array.values.at(offset);
+  }
+
+  float quotient(float a, float b) {
+    if (b != 0) return a / b;
+    ++zeroDenominators;
+    if (rule_ != language::ZeroDivide::Fails && a == 0) return zeroByZero_;
+    return rule_ == language::ZeroDivide::Both ? nonzeroByZero_ : 1;
+  }
+
+  float sum(const language::Expression& e) {
+    float total = 0;
+    for (int i = 1; i <= sizeOf(e.index); ++i) {
+      at(e.index) = i;
+      if (e.operands.size() > 1 && !holds(e.operands[1])) continue;
+      total = added(total, e.operands[0]);
+    }
+    return total;
+  }
+
+  /// The parts that + and - join go into the total one by one.
+  float added(float total, const language::Expression& term) {
+    using Kind = language::Expression::Kind;
+    if (term.kind == Kind::Add) return added(total, term.operands[0]) + real(term.operands[1]);
+    if (term.kind == Kind::Subtract) return added(total, term.operands[0]) - real(term.operands[1]);
+    return total + real(term);
+  }
+
+  bool holds(const language::Expression& e) {
+    using Kind = language::Expression::Kind;
+    if (e.kind == Kind::Bracket) return holds(e.operands[0]);
+    if (e.kind == Kind::Not) return !holds(e.operands[0]);
+    if (e.kind == Kind::And) return holds(e.operands[0]) && holds(e.operands[1]);
+    if (e.kind == Kind::Or) return holds(e.operands[0]) || holds(e.operands[1]);
+    const float a = real(e.operands[0]), b = real(e.operands[1]);
+    switch (e.kind) {
+      case Kind::Less:
+        return a < b;
+      case Kind::Greater:
+        return a > b;
+      case Kind::LessOrEqual:
+        return a <= b;
+      case Kind::GreaterOrEqual:
+        return a >= b;
+      case Kind::Equal:
+        return a == b;
+      default:
+        return a != b;
+    }
+  }
+
+  const language::Model& model_;
+  const std::vector<language::Index>* bound_ = nullptr;
+  std::vector<int> indices_;
+  language::ZeroDivide rule_ = language::ZeroDivide::Fails;
+  float zeroByZero_ = 0, nonzeroByZero_ = 0;
+};

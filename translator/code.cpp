@@ -1,0 +1,227 @@
+// Lays the generated code out in files: a header with all names, the table with the arrays themselves, and
+// the drivers with their routines, dealt into files of about the same length.
+
+#include "code.h"
+
+#include <algorithm>
+#include <fstream>
+#include <iterator>
+
+#include "function_code.h"
+#include "statement_code.h"
+#include "support/failure.h"
+#include "support/messages.h"
+#include "support/names.h"
+
+namespace translation {
+namespace {
+
+constexpr std::size_t lineWidth = 110;
+
+/// Breaks a long line after a comma or before an operator, outside quotation marks.
+void addWrapped(std::string& text, std::string line) {
+  constexpr std::string_view operators = "+-*/?:&|";
+  const std::size_t indent = line.find_first_not_of(' ');
+  while (line.size() > lineWidth) {
+    std::size_t cut = 0;
+    bool isQuoted = false;
+    for (std::size_t i = indent; i < line.size() && (i < lineWidth || cut == 0); ++i) {
+      if (line[i] == '"' && line[i - 1] != '\\') isQuoted = !isQuoted;
+      const bool isPlace =
+          line[i] == ' ' && (line[i - 1] == ',' || operators.find(line[i + 1]) != operators.npos);
+      if (isPlace && !isQuoted && i > indent + 4) cut = i;
+    }
+    if (cut == 0) break;
+    text += line.substr(0, cut) + '\n';
+    line = std::string(indent + 4, ' ') + line.substr(cut + 1);
+  }
+  text += line + '\n';
+}
+
+void writeFile(const std::filesystem::path& path, const Lines& lines) {
+  std::string text;
+  for (const std::string& line : lines) addWrapped(text, line);
+  std::ifstream old(path, std::ios::binary);
+  if (old && std::string(std::istreambuf_iterator<char>(old), {}) == text) return;
+  std::ofstream file(path, std::ios::binary);
+  file << text;
+  file.close();
+  if (file) return;
+  say("\n %% Unable to write file \"{}\".", path.string());
+  fail("E-Unable to write generated code");
+}
+
+/// What the table tells of one array.
+struct ArrayFacts {
+  int number;
+  std::string name, array;
+  char type;
+  bool postSimulation;
+  std::vector<int> sets;
+
+  std::string cppType() const {
+    const std::size_t rank = std::max<std::size_t>(1, sets.size());
+    return filled("Array<{}, {}>", type == 'i' ? "int" : "float", rank);
+  }
+};
+
+struct Arrays {
+  std::vector<ArrayFacts> coefficients, variables, updated;
+};
+
+Arrays arraysOf(const language::Model& model) {
+  Arrays arrays;
+  for (const auto& c : model.coefficients) {
+    arrays.coefficients.push_back(
+        {c.number, c.name, coefficientArray(c.number), c.type, c.postSimulation, c.sets});
+    if (c.updated)
+      arrays.updated.push_back({c.number, c.name, updatedArray(c.number), c.type, false, c.sets});
+  }
+  for (const auto& v : model.variables) {
+    if (v.status == 'c' || v.status == 'b') {
+      arrays.variables.push_back({v.number, v.name, variableArray(v.number), 'r', false, v.sets});
+    }
+  }
+  return arrays;
+}
+
+/// Declares or defines arrays in the module that the first half of their name tells.
+void addArrays(Lines& lines, const std::vector<ArrayFacts>& arrays, const char* storage) {
+  std::string module;
+  for (const ArrayFacts& one : arrays) {
+    const std::size_t colons = one.array.find("::");
+    if (module != one.array.substr(0, colons)) {
+      if (!module.empty()) lines.push_back("}");
+      module = one.array.substr(0, colons);
+      lines.push_back(filled("namespace {} {", module));
+    }
+    lines.push_back(
+        filled("{} {} {};  // {}", storage, one.cppType(), one.array.substr(colons + 2), one.name));
+  }
+  if (!module.empty()) lines.push_back("}");
+}
+
+void addRows(Lines& lines, const language::Model& model, const std::string& name,
+             const std::vector<ArrayFacts>& arrays) {
+  if (arrays.empty()) {
+    lines.push_back(filled("constexpr std::span<const StorageRow> {};", name));
+    return;
+  }
+  lines.push_back(filled("const StorageRow {}[] = {", name));
+  for (const ArrayFacts& one : arrays) {
+    std::string extents;
+    for (int set : one.sets) {
+      const language::SetDeclaration& s = model.sets[static_cast<std::size_t>(set - 1)];
+      if (!extents.empty()) extents += ", ";
+      extents += filled("{{}, {}}", set, s.source == language::SetDeclaration::Source::Listed ? s.size : 0);
+    }
+    lines.push_back(filled("    {{}, {}, '{}', {}, {}, {{}}, {}},", one.number, quoted(one.name), one.type,
+                           one.postSimulation ? "true" : "false", std::max<std::size_t>(1, one.sets.size()),
+                           extents, one.array));
+  }
+  lines.push_back("};");
+}
+
+void addDriverList(Lines& lines, const char* name, const std::vector<DriverCode>& drivers) {
+  if (drivers.empty()) {
+    lines.push_back(filled("constexpr std::span<const Driver> {};", name));
+    return;
+  }
+  std::string names;
+  for (const DriverCode& driver : drivers) names += (names.empty() ? "" : ", ") + driver.name;
+  lines.push_back(filled("constexpr Driver {}[] = {{}};", name, names));
+}
+
+Lines headerOf(const language::Model& model, const Arrays& arrays,
+               const std::vector<const DriverCode*>& drivers) {
+  Lines lines = {"#pragma once",
+                 "// The arrays and drivers of the model, written by the translator.",
+                 "",
+                 "#include \"statements/model.h\"",
+                 "",
+                 filled("inline namespace {} {", lowerCase(model.name)),
+                 ""};
+  for (const auto* group : {&arrays.coefficients, &arrays.variables, &arrays.updated})
+    addArrays(lines, *group, "extern");
+  lines.push_back("");
+  for (const DriverCode* driver : drivers)
+    lines.push_back(filled("void {}(const Pass& pass);", driver->name));
+  lines.insert(lines.end(),
+               {"", "/// What the engine knows the model by.", "extern const Model program;", "", "}"});
+  return lines;
+}
+
+Lines tableOf(const language::Model& model, const std::string& creation, const Arrays& arrays,
+              const Drivers& drivers) {
+  Lines lines = {"// The arrays of the model and the table that describes them, written by the translator.",
+                 "", "#include \"program.h\"", "", filled("inline namespace {} {", lowerCase(model.name))};
+  for (const auto* group : {&arrays.coefficients, &arrays.variables, &arrays.updated})
+    addArrays(lines, *group, "constinit");
+  lines.insert(lines.end(), {"", "namespace {", ""});
+  addRows(lines, model, "coefficients", arrays.coefficients);
+  addRows(lines, model, "variables", arrays.variables);
+  addRows(lines, model, "updatedValues", arrays.updated);
+  addDriverList(lines, "formulas", drivers.formulas);
+  addDriverList(lines, "equations", drivers.equations);
+  addDriverList(lines, "backsolves", drivers.backsolves);
+  addDriverList(lines, "updates", drivers.updates);
+  lines.insert(
+      lines.end(),
+      {"", "}", "",
+       filled("constinit const Model program = {{}, {}, formulas, {}, {}, equations, backsolves, updates, "
+              "coefficients, variables, updatedValues};",
+              quoted(lowerCase(model.name)), quoted(creation), model.closureAfter, model.shocksAfter),
+       "", "}"});
+  return lines;
+}
+
+void addDriver(Lines& lines, const DriverCode& driver) {
+  lines.insert(lines.end(), driver.routines.begin(), driver.routines.end());
+  lines.push_back(filled("void {}(const Pass& pass) {", driver.name));
+  lines.push_back(filled("  Routine here{{}};", quoted('M' + driver.name.substr(1))));
+  for (const std::string& step : driver.steps) lines.push_back("  " + step);
+  lines.insert(lines.end(), {"}", ""});
+}
+
+}  // namespace
+
+void writeCode(const language::Model& model, const std::string& creation, const std::filesystem::path& folder,
+               int files) {
+  const Arrays arrays = arraysOf(model);
+  const Drivers drivers = driversOf(model);
+  std::vector<const DriverCode*> all;
+  std::size_t left = 0;
+  for (const auto* stage : {&drivers.formulas, &drivers.equations, &drivers.backsolves, &drivers.updates}) {
+    for (const DriverCode& driver : *stage) {
+      all.push_back(&driver);
+      left += driver.routines.size() + driver.steps.size();
+    }
+  }
+  writeFile(folder / "program.h", headerOf(model, arrays, all));
+  writeFile(folder / "program_table.cpp", tableOf(model, creation, arrays, drivers));
+
+  auto driver = all.begin();
+  for (int file = 1; file <= files; ++file) {
+    Lines lines = {"// Statements of the model and the drivers that run them, written by the translator.",
+                   "",
+                   "#include \"dataio/data_statements.h\"",
+                   "#include \"registry/sets.h\"",
+                   "#include \"statements/generated.h\"",
+                   "#include \"program.h\"",
+                   "",
+                   filled("inline namespace {} {", lowerCase(model.name)),
+                   ""};
+    const std::size_t share = left / static_cast<std::size_t>(files - file + 1);
+    for (std::size_t taken = 0; driver != all.end() && (taken == 0 || taken < share || file == files);
+         ++driver) {
+      const std::size_t length = (*driver)->routines.size() + (*driver)->steps.size();
+      addDriver(lines, **driver);
+      taken += length;
+      left -= length;
+    }
+    lines.push_back("}");
+    writeFile(folder / filled("program_{}.cpp", file), lines);
+  }
+}
+
+}  // namespace translation

@@ -1,0 +1,19 @@
+#pragma once
+// Writes a model's C++ code: its arrays, a routine for each statement, the drivers that run them in order,
+// and the table that the engine knows the model by.
+
+#include <filesystem>
+#include <string>
+
+#include "parser/model_tree.h"
+
+namespace translation {
+
+/// Writes program.h, program_table.cpp, and the drivers with their statements to program_1.cpp and so on, in
+/// as many files as asked for. All names stand in a namespace that is named for the model. A file that would
+/// not change is left alone, so that it isn't compiled again. The creation text stands in the auxiliary files
+/// too.
+void writeCode(const language::Model& model, const std::string& creation, const std::filesystem::path& folder,
+               int files);
+
+}  // namespace translation

@@ -1,0 +1,434 @@
+// Turns the arithmetic of a statement into C++ that gives the same results to the last bit: every operation
+// stays where it was written. Sums become loops. One that divides by nothing but constants is worked out as
+// soon as the loops that bind its indices are open, not again and again in the loops inside.
+
+#include "function_code.h"
+
+#include <algorithm>
+#include <cctype>
+
+#include "support/failure.h"
+#include "support/messages.h"
+
+namespace translation {
+namespace {
+
+using language::Argument;
+using language::Expression;
+using Kind = Expression::Kind;
+
+bool isConstant(const Expression& e) {
+  if (e.kind == Kind::Coefficient || e.kind == Kind::Variable || e.kind == Kind::Position ||
+      e.kind == Kind::Sum) {
+    return false;
+  }
+  return std::ranges::all_of(e.operands, isConstant);
+}
+
+template <class Counts>
+int countDivisions(const Expression& e, Counts counts) {
+  int total = e.kind == Kind::Divide && counts(e);
+  for (const Expression& operand : e.operands) total += countDivisions(operand, counts);
+  return total;
+}
+
+/// How tightly an expression's text holds together: 1 sums, 2 products, 3 signs, 4 what needs no brackets.
+int tightnessOf(const Expression& e) {
+  switch (e.kind) {
+    case Kind::Add:
+    case Kind::Subtract:
+      return 1;
+    case Kind::Multiply:
+      return 2;
+    case Kind::Divide:
+      return isConstant(e.operands[1]) ? 2 : 4;
+    case Kind::Negate:
+      return 3;
+    default:
+      return 4;
+  }
+}
+
+bool isWholeNumber(const Expression& e) {
+  return e.kind == Kind::Number && e.text.find_first_of(".eE") == std::string::npos;
+}
+
+/// Words that can't name a local: of the language, and of what the generated code uses.
+const std::set<std::string> reserved = {
+    "NAN",     "NULL",   "EOF",      "INFINITY", "Subset", "and",    "asm",     "assert", "auto",   "bool",
+    "break",   "case",   "catch",    "char",     "class",  "const",  "default", "delete", "do",     "double",
+    "else",    "enum",   "errno",    "explicit", "export", "extern", "false",   "float",  "for",    "frame",
+    "friend",  "goto",   "id01",     "if",       "inline", "int",    "long",    "new",    "not",    "or",
+    "private", "public", "register", "return",   "short",  "signed", "sizeof",  "square", "static", "std",
+    "struct",  "switch", "template", "this",     "throw",  "true",   "try",     "typeid", "union",  "using",
+    "virtual", "void",   "while",    "xor"};
+
+std::string numbered(const char* module, int number) {
+  std::string digits = std::to_string(number);
+  digits.insert(0, 5 - std::min<std::size_t>(5, digits.size()), '0');
+  return filled("kw_{}1{}::{}{}", module, (number - 1) / 300 + 1, module, digits);
+}
+
+}  // namespace
+
+int watchedDivisions(const Expression& expression) {
+  return countDivisions(expression, [](const Expression& e) { return !isConstant(e.operands[1]); });
+}
+int allDivisions(const Expression& expression) {
+  return countDivisions(expression, [](const Expression&) { return true; });
+}
+
+std::string coefficientArray(int number) {
+  return numbered("c", number);
+}
+std::string variableArray(int number) {
+  return numbered("v", number);
+}
+std::string updatedArray(int coefficient) {
+  return numbered("u", coefficient);
+}
+
+FunctionCode::FunctionCode(const language::Model& model, const std::vector<language::Index>& indices,
+                           std::set<std::string> taken)
+    : model_(model), indices_(indices), taken_(std::move(taken)), scopes_(1) {
+  taken_.insert(reserved.begin(), reserved.end());
+  std::map<std::string, std::string> names;  // indices of separate sums may share a name
+  for (const language::Index& index : indices) {
+    std::string& name = names[index.name];
+    if (name.empty()) name = unique(index.name);
+    indexNames_.push_back(name);
+  }
+}
+
+void FunctionCode::expectDivisions(int watched, int firstNumber) {
+  watched_ = watched;
+  division_ = firstNumber;
+}
+
+std::string FunctionCode::unique(std::string name) {
+  for (char& c : name) {
+    if (!std::isalnum(static_cast<unsigned char>(c))) c = '_';
+  }
+  const std::string wanted = name;
+  for (int i = 2; !taken_.insert(name).second; ++i) name = filled("{}_{}", wanted, i);
+  return name;
+}
+
+std::string FunctionCode::local(const std::string& wantedName, const std::string& type,
+                                const std::string& value) {
+  std::string& name = locals_[value];
+  if (name.empty()) {
+    name = unique(wantedName);
+    head_.push_back(filled("{} {} = {};", type, name, value));
+  }
+  return name;
+}
+
+std::string FunctionCode::size(int set) {
+  return local(model_.sets[static_cast<std::size_t>(set - 1)].name, "const int",
+               filled("rxinc5::ssz({})", set));
+}
+
+std::string FunctionCode::position(const Argument& argument) {
+  std::string text =
+      argument.kind == Argument::Kind::Index ? index(argument.index) : std::to_string(argument.element);
+  auto relation = argument.subsets.begin();
+  const auto setName = [this](int set) { return model_.sets[static_cast<std::size_t>(set - 1)].name; };
+  if (argument.kind == Argument::Kind::First) {
+    const int small = model_.subsets[static_cast<std::size_t>(*relation - 1)].small;
+    text = local("the_" + setName(small), "const int", filled("onlyElement({})", *relation));
+    ++relation;
+  }
+  if (argument.mapping != 0) text = filled("{}({})", coefficient(argument.mapping, {}), text);
+  for (; relation != argument.subsets.end(); ++relation) {
+    const language::SubsetDeclaration& subset = model_.subsets[static_cast<std::size_t>(*relation - 1)];
+    const std::string name = setName(subset.small) + "_in_" + setName(subset.big);
+    text = filled("{}({})", local(name, "const Subset", filled("Subset({})", *relation)), text);
+  }
+  return text;
+}
+
+std::string FunctionCode::element(const std::string& array, const std::vector<Argument>& arguments) {
+  if (arguments.empty()) return array;
+  std::string text = array + '(';
+  for (const Argument& argument : arguments) {
+    if (text.back() != '(') text += ", ";
+    text += position(argument);
+  }
+  return text + ')';
+}
+
+/// Without arguments a coefficient that has some stands for its array.
+std::string FunctionCode::coefficient(int number, const std::vector<Argument>& arguments) {
+  const language::CoefficientDeclaration& c = model_.coefficients[static_cast<std::size_t>(number - 1)];
+  const std::string array = coefficientArray(number);
+  if (c.sets.empty()) return local(c.name, c.type == 'i' ? "const int" : "const float", array + ".value()");
+  return element(local(c.name, "const auto", array + ".values()"), arguments);
+}
+
+std::string FunctionCode::component(const std::vector<int>& sets, const std::vector<Argument>& arguments) {
+  if (arguments.empty()) return "1";
+  std::size_t k = arguments.size() - 1;
+  std::string text = position(arguments[k]);
+  while (k-- > 0) text = filled("{} + {} * ({} - 1)", position(arguments[k]), size(sets[k]), text);
+  return text;
+}
+
+void FunctionCode::open(const language::Quantifier& loop) {
+  const std::string& name = index(loop.index);
+  const std::string end = size(indices_[static_cast<std::size_t>(loop.index - 1)].set);
+  scopes_.push_back({filled("for (int {} = 1; {} <= {}; ++{})", name, name, end, name), loop.index, {}});
+  for (const Expression& test : loop.condition) require(test);
+}
+
+void FunctionCode::close() {
+  const Scope inner = std::move(scopes_.back());
+  scopes_.pop_back();
+  line(inner.opening + " {");
+  for (const std::string& text : inner.lines) line("  " + text);
+  line("}");
+}
+
+/// Goes on with the loop only where the test holds. The parts of an AND are tested one after the other.
+void FunctionCode::require(const Expression& test) {
+  if (test.kind == Kind::And) {
+    require(test.operands[0]);
+    require(test.operands[1]);
+    return;
+  }
+  if (test.kind == Kind::Equal) {
+    Expression other = test;
+    other.kind = Kind::NotEqual;
+    line(filled("if ({}) continue;", condition(other)));
+  } else {
+    line(filled("if (!({})) continue;", condition(test)));
+  }
+}
+
+std::string FunctionCode::operand(const Expression& expression, int tightness) {
+  const std::string text = real(expression);
+  return tightnessOf(expression) < tightness ? '(' + text + ')' : text;
+}
+
+std::string FunctionCode::real(const Expression& e) {
+  switch (e.kind) {
+    case Kind::Number:
+      return e.text + (isWholeNumber(e) ? ".0F" : "F");
+    case Kind::Coefficient: {
+      const bool isWhole = model_.coefficients[static_cast<std::size_t>(e.number - 1)].type == 'i';
+      const std::string text = coefficient(e.number, e.arguments);
+      return isWhole ? filled("static_cast<float>({})", text) : text;
+    }
+    case Kind::Variable: {
+      const std::string& name = model_.variables[static_cast<std::size_t>(e.number - 1)].name;
+      const std::string array = variableArray(e.number);
+      if (e.arguments.empty()) return local(name, "const float", array + ".value()");
+      return element(local(name, "const auto", array + ".values()"), e.arguments);
+    }
+    case Kind::Position:
+    case Kind::Element:
+      return filled("static_cast<float>({})", whole(e));
+    case Kind::Bracket:
+      return '(' + real(e.operands[0]) + ')';
+    case Kind::Negate:
+      return '-' + operand(e.operands[0], 4);
+    case Kind::Add:
+    case Kind::Subtract:
+    case Kind::Multiply:
+      return binary(e);
+    case Kind::Divide:
+      return quotient(e);
+    case Kind::Sum:
+      return e.countsInIntegers ? filled("static_cast<float>({})", sum(e)) : sum(e);
+    case Kind::If:
+      return choice(e);
+    case Kind::Abs:
+      return filled("std::fabs({})", real(e.operands[0]));
+    case Kind::Id01:
+      return filled("id01({})", real(e.operands[0]));
+    case Kind::Square:
+      return filled("square({})", real(e.operands[0]));
+    default:
+      failInternally("E-A condition stands for a number");
+  }
+}
+
+std::string FunctionCode::binary(const Expression& e) {
+  const int tightness = tightnessOf(e);
+  const char* const sign = e.kind == Kind::Add ? " + " : e.kind == Kind::Subtract ? " - " : " * ";
+  const std::string left = operand(e.operands[0], tightness);
+  return left + sign + operand(e.operands[1], tightness + 1);
+}
+
+/// A watched division is a call that knows the indices in force. Where there are several, each gets a line of
+/// its own, since the order in which C++ works out the parts of an expression is open.
+std::string FunctionCode::quotient(const Expression& e) {
+  const bool isWatched = !isConstant(e.operands[1]);
+  const std::string numerator = isWatched ? real(e.operands[0]) : operand(e.operands[0], 2);
+  const std::string denominator = isWatched ? real(e.operands[1]) : operand(e.operands[1], 3);
+  const int number = division_++;
+  if (!isWatched) return numerator + " / " + denominator;
+  std::vector<int> places = reported_;
+  places.insert(places.end(), sums_.rbegin(), sums_.rend());
+  std::string table, positions;
+  for (int place : places) {
+    const language::Index& one = indices_[static_cast<std::size_t>(place - 1)];
+    if (!table.empty()) table += ", ";
+    table += filled("{\"{}\", {}}", one.name, one.set);
+    positions += ", " + index(place);
+  }
+  const std::string name = unique(filled("division{}", number));
+  head_.push_back(filled("static constexpr frame::Division {}{{}, {{{}}}};", name, number, table));
+  const std::string text = filled("divide({}, {}, {}{})", numerator, denominator, name, positions);
+  if (watched_ == 1) return text;
+  const std::string value = unique("quotient");
+  line(filled("const float {} = {};", value, text));
+  return value;
+}
+
+/// The innermost loop that binds an index of the sum; the innermost of all when the sum has to stay where it
+/// is.
+std::size_t FunctionCode::outermostScope(const Expression& sum) const {
+  std::size_t depth = 0;
+  const auto visit = [&](const auto& self, const Expression& e) -> void {
+    const auto use = [&](int place) {
+      for (std::size_t scope = scopes_.size(); scope-- > depth;) {
+        if (scopes_[scope].index == place) depth = scope;
+      }
+    };
+    if (e.kind == Kind::Position) use(e.index);
+    if (e.kind == Kind::Coefficient && e.number == changed_) depth = scopes_.size() - 1;
+    for (const Argument& argument : e.arguments) {
+      if (argument.kind == Argument::Kind::Index) use(argument.index);
+    }
+    for (const Expression& operand : e.operands) self(self, operand);
+  };
+  visit(visit, sum);
+  return watchedDivisions(sum) > 0 ? scopes_.size() - 1 : depth;
+}
+
+/// The parts of the term that + and - join go into the total one after the other; brackets keep theirs
+/// together.
+std::string FunctionCode::sum(const Expression& e) {
+  const auto here = scopes_.begin() + static_cast<std::ptrdiff_t>(outermostScope(e)) + 1;
+  std::vector<Scope> inner(std::make_move_iterator(here), std::make_move_iterator(scopes_.end()));
+  scopes_.erase(here, scopes_.end());
+
+  const std::string total = unique("sum");
+  line(filled("{} {} = 0;", e.countsInIntegers ? "int" : "float", total));
+  language::Quantifier loop{e.index, {}};
+  if (e.operands.size() > 1) loop.condition.push_back(e.operands[1]);
+  sums_.push_back(e.index);
+  open(loop);
+  if (e.countsInIntegers) {
+    line(filled("{} = ovintop('+', {}, {});", total, total, whole(e.operands[0])));
+  } else {
+    std::vector<std::pair<const char*, const Expression*>> parts;
+    const Expression* left = &e.operands[0];
+    for (; left->kind == Kind::Add || left->kind == Kind::Subtract; left = &left->operands[0]) {
+      parts.emplace_back(left->kind == Kind::Add ? " + " : " - ", &left->operands[1]);
+    }
+    std::string text = real(*left);
+    const std::string first = parts.empty() ? total + " += " : total + " = " + total + " + ";
+    for (auto part = parts.rbegin(); part != parts.rend(); ++part)
+      text += part->first + operand(*part->second, 2);
+    line(first + text + ';');
+  }
+  close();
+  sums_.pop_back();
+  scopes_.insert(scopes_.end(), std::make_move_iterator(inner.begin()), std::make_move_iterator(inner.end()));
+  return total;
+}
+
+std::string FunctionCode::whole(const Expression& e) {
+  switch (e.kind) {
+    case Kind::Number:
+      return e.text;
+    case Kind::Position:
+      return index(e.index);
+    case Kind::Element:
+      return position(e.arguments[0]);
+    case Kind::Coefficient:
+      return coefficient(e.number, e.arguments);
+    case Kind::Bracket:
+      return whole(e.operands[0]);
+    case Kind::Negate:
+      return filled("ovintop('-', 0, {})", whole(e.operands[0]));
+    case Kind::Add:
+    case Kind::Subtract:
+    case Kind::Multiply: {
+      const char sign = e.kind == Kind::Add ? '+' : e.kind == Kind::Subtract ? '-' : '*';
+      const std::string left = whole(e.operands[0]);
+      return filled("ovintop('{}', {}, {})", sign, left, whole(e.operands[1]));
+    }
+    case Kind::Sum:
+      return sum(e);
+    default:
+      failInternally("E-Not a whole number");
+  }
+}
+
+/// Whether it can be worked out in whole numbers. A number as written fits either way.
+bool FunctionCode::isWhole(const Expression& e) const {
+  switch (e.kind) {
+    case Kind::Number:
+      return isWholeNumber(e);
+    case Kind::Position:
+    case Kind::Element:
+      return true;
+    case Kind::Coefficient:
+      return model_.coefficients[static_cast<std::size_t>(e.number - 1)].type == 'i';
+    case Kind::Sum:
+      return e.countsInIntegers;
+    case Kind::Bracket:
+    case Kind::Negate:
+    case Kind::Add:
+    case Kind::Subtract:
+    case Kind::Multiply:
+      return std::ranges::all_of(e.operands, [this](const Expression& part) { return isWhole(part); });
+    default:
+      return false;
+  }
+}
+
+std::string FunctionCode::condition(const Expression& e) {
+  static const std::map<Kind, const char*> signs = {{Kind::Less, " < "},
+                                                    {Kind::Greater, " > "},
+                                                    {Kind::LessOrEqual, " <= "},
+                                                    {Kind::Equal, " == "},
+                                                    {Kind::GreaterOrEqual, " >= "},
+                                                    {Kind::NotEqual, " != "},
+                                                    {Kind::And, " && "},
+                                                    {Kind::Or, " || "}};
+  if (e.kind == Kind::Bracket) return '(' + condition(e.operands[0]) + ')';
+  if (e.kind == Kind::Not) return "!(" + condition(e.operands[0]) + ')';
+  const std::string sign = signs.at(e.kind);
+  if (e.kind == Kind::And || e.kind == Kind::Or) {
+    const std::string left = '(' + condition(e.operands[0]) + ')';
+    return left + sign + '(' + condition(e.operands[1]) + ')';
+  }
+  const bool inWhole = isWhole(e.operands[0]) && isWhole(e.operands[1]);
+  const std::string left = inWhole ? whole(e.operands[0]) : real(e.operands[0]);
+  return left + sign + (inWhole ? whole(e.operands[1]) : real(e.operands[1]));
+}
+
+std::vector<std::string> FunctionCode::lines() const {
+  std::vector<std::string> all = head_;
+  all.insert(all.end(), scopes_[0].lines.begin(), scopes_[0].lines.end());
+  return all;
+}
+
+/// A value that divides is only worked out where the condition holds.
+std::string FunctionCode::choice(const Expression& e) {
+  const Expression& value = e.operands[1];
+  const std::string test = condition(e.operands[0]);
+  if (watchedDivisions(value) == 0) return filled("({} ? {} : 0.0F)", test, real(value));
+  const std::string part = unique("part");
+  line(filled("float {} = 0;", part));
+  scopes_.push_back({filled("if ({})", test), 0, {}});
+  line(filled("{} = {};", part, real(value)));
+  close();
+  return part;
+}
+
+}  // namespace translation

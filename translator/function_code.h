@@ -1,0 +1,88 @@
+#pragma once
+// The C++ text of one generated routine while it is put together: loops that are open, names of its locals,
+// and the arithmetic of the model in the order in which it was written.
+
+#include <map>
+#include <set>
+#include <string>
+#include <vector>
+
+#include "parser/model_tree.h"
+
+namespace translation {
+
+/// Whether an expression divides by anything but a constant, so that the division has to be watched; and how
+/// many divisions there are, those by constants included.
+int watchedDivisions(const language::Expression& expression);
+int allDivisions(const language::Expression& expression);
+
+class FunctionCode {
+ public:
+  /// The names are taken already: parameters of the routine.
+  FunctionCode(const language::Model& model, const std::vector<language::Index>& indices,
+               std::set<std::string> taken);
+
+  /// Watched divisions of the whole routine, and the number of the first one within the statement.
+  void expectDivisions(int watched, int firstNumber = 1);
+  /// The order in which the report of a division by zero names the indices of the loops.
+  void nameIndices(std::vector<int> places) { reported_ = std::move(places); }
+  /// The coefficient that the routine changes; what reads it stays where it is.
+  void changes(int coefficient) { changed_ = coefficient; }
+
+  void open(const language::Quantifier& loop);
+  void close();
+  void line(std::string text) { scopes_.back().lines.push_back(std::move(text)); }
+
+  /// C++ text for a value, a whole number or a condition. What has to be worked out before it gets lines of
+  /// its own.
+  std::string real(const language::Expression& expression);
+  std::string whole(const language::Expression& expression);
+  bool isWhole(const language::Expression& expression) const;
+  std::string condition(const language::Expression& expression);
+  std::string position(const language::Argument& argument);
+  /// An element of a coefficient's or variable's array, by the name of the array in the generated code.
+  std::string element(const std::string& array, const std::vector<language::Argument>& arguments);
+  std::string coefficient(int number, const std::vector<language::Argument>& arguments);
+  /// The number of a component, the first argument fastest.
+  std::string component(const std::vector<int>& sets, const std::vector<language::Argument>& arguments);
+  /// A local that stands for something outside the routine; the same text gets the same local.
+  std::string local(const std::string& wantedName, const std::string& type, const std::string& value);
+
+  const std::string& index(int place) const { return indexNames_[static_cast<std::size_t>(place - 1)]; }
+  /// All lines of the routine.
+  std::vector<std::string> lines() const;
+
+ private:
+  struct Scope {
+    std::string opening;
+    int index = 0;
+    std::vector<std::string> lines;
+  };
+
+  std::string unique(std::string name);
+  std::string size(int set);
+  std::string operand(const language::Expression& expression, int tightness);
+  std::string binary(const language::Expression& expression);
+  std::string quotient(const language::Expression& expression);
+  std::string sum(const language::Expression& expression);
+  std::string choice(const language::Expression& expression);
+  void require(const language::Expression& test);
+  std::size_t outermostScope(const language::Expression& sum) const;
+
+  const language::Model& model_;
+  const std::vector<language::Index>& indices_;
+  std::vector<std::string> indexNames_;
+  std::set<std::string> taken_;
+  std::map<std::string, std::string> locals_;  // by their values
+  std::vector<std::string> head_;
+  std::vector<Scope> scopes_;
+  std::vector<int> reported_, sums_;
+  int watched_ = 0, division_ = 0, changed_ = 0;
+};
+
+/// The name of an array in the generated code: kw_c11::c00018.
+std::string coefficientArray(int number);
+std::string variableArray(int number);
+std::string updatedArray(int coefficient);
+
+}  // namespace translation

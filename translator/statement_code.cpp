@@ -1,0 +1,335 @@
+// Writes a routine for each statement that computes, and a line in its driver for every statement. A routine
+// is its loops and its formula; the frame that it runs in does the rest.
+
+#include "statement_code.h"
+
+#include <algorithm>
+
+#include "function_code.h"
+#include "support/messages.h"
+#include "support/names.h"
+
+namespace translation {
+namespace {
+
+using language::Argument;
+using language::Expression;
+using language::Quantifier;
+using language::Statement;
+using Kind = Statement::Kind;
+
+const language::CoefficientDeclaration& coefficientOf(const language::Model& model, int number) {
+  return model.coefficients[static_cast<std::size_t>(number - 1)];
+}
+const language::VariableDeclaration& variableOf(const language::Model& model, int number) {
+  return model.variables[static_cast<std::size_t>(number - 1)];
+}
+
+std::string routineName(int number) {
+  std::string digits = std::to_string(number);
+  digits.insert(0, 5 - std::min<std::size_t>(5, digits.size()), '0');
+  return "s" + digits;
+}
+
+/// The indices of the loops as reports name them: by the arguments of what is computed, then the others as
+/// written.
+void addIndices(std::vector<int>& places, const std::vector<Quantifier>& loops,
+                const std::vector<Argument>& arguments) {
+  std::vector<int> bound;
+  for (const Quantifier& loop : loops) bound.push_back(loop.index);
+  std::ranges::sort(bound);
+  const auto add = [&](int place) {
+    if (std::ranges::count(bound, place) > 0 && std::ranges::count(places, place) == 0)
+      places.push_back(place);
+  };
+  for (const Argument& argument : arguments) add(argument.index);
+  for (int place : bound) add(place);
+}
+
+template <int (*count)(const Expression&)>
+int inLoops(const std::vector<Quantifier>& loops) {
+  int total = 0;
+  for (const Quantifier& loop : loops) {
+    for (const Expression& test : loop.condition) total += count(test);
+  }
+  return total;
+}
+
+/// A routine that hands its body to the frame.
+void addRoutine(Lines& lines, int number, const std::string& call, const std::string& parameters,
+                const FunctionCode& body) {
+  lines.push_back(filled("void {}(const Pass& pass) {", routineName(number)));
+  lines.push_back(filled("  frame::{}, []({}) {", call, parameters));
+  for (const std::string& text : body.lines()) lines.push_back("    " + text);
+  lines.insert(lines.end(), {"  });", "}", ""});
+}
+
+class StatementWriter {
+ public:
+  StatementWriter(const language::Model& model, const Statement& statement)
+      : model_(model),
+        s_(statement),
+        code_(model, statement.indices, {"pass", "divide", "assertion", "flags"}),
+        watched_(watchedDivisions(s_.expression) + inLoops<watchedDivisions>(s_.quantifiers)) {
+    code_.expectDivisions(watched_);
+    std::vector<int> places;
+    addIndices(places, s_.quantifiers, s_.target);
+    code_.nameIndices(places);
+  }
+
+  void write(Lines& routines) {
+    const char* const divide = watched_ > 0 ? "frame::Divisions& divide" : "frame::Divisions&";
+    std::string call;
+    switch (s_.kind) {
+      case Kind::Formula: {
+        const auto& c = coefficientOf(model_, s_.number);
+        assign(c.name, coefficientArray(s_.number), c.type == 'i');
+        call = filled("formula(pass, {}", facts(c.name));
+        break;
+      }
+      case Kind::Backsolve: {
+        const auto& v = variableOf(model_, s_.number);
+        assign(v.name, variableArray(s_.number), false);
+        const auto equation = std::ranges::find(model_.equations, s_.equation, &language::Equation::number);
+        call = filled("backsolve(pass, {}, {}", facts(v.name), quoted(equation->name));
+        break;
+      }
+      case Kind::Update:
+        assign("change", updatedArray(s_.number), false);
+        call = filled("update(pass, {}, {}, '{}'", facts(coefficientOf(model_, s_.number).name), s_.number,
+                      s_.updateKind);
+        break;
+      case Kind::Assertion:
+        call = assertion();
+        addRoutine(routines, s_.routine, call, filled("frame::Assertion& assertion, {}", divide), code_);
+        return;
+      default:
+        call = setFormula();
+        addRoutine(routines, s_.routine, call, filled("int* flags, {}", divide), code_);
+        return;
+    }
+    addRoutine(routines, s_.routine, call, divide, code_);
+  }
+
+ private:
+  std::string facts(const std::string& name) const {
+    static constexpr const char* byZero[] = {"Fault", "ZeroByZero", "Both"};
+    const char* const rule = byZero[static_cast<int>(s_.zeroDivide)];
+    std::string text = filled("{{}, {}, {}, {}", quoted(upperCase(routineName(s_.routine))), quoted(name),
+                              s_.item, coefficientIsCondensed() ? 0 : s_.line);
+    if (watched_ > 0 || s_.initial) text += filled(", frame::ByZero::{}", rule);
+    return text + (s_.initial ? ", true}" : "}");
+  }
+
+  bool coefficientIsCondensed() const {
+    return s_.kind == Kind::Formula && coefficientOf(model_, s_.number).condensation;
+  }
+
+  void assign(const std::string& name, const std::string& array, bool isWhole) {
+    if (s_.kind == Kind::Formula) code_.changes(s_.number);
+    const std::string target = s_.target.empty()
+                                   ? code_.local(name, isWhole ? "int&" : "float&", array + ".value()")
+                                   : code_.local(name, "const auto", array + ".values()");
+    for (const Quantifier& loop : s_.quantifiers) code_.open(loop);
+    const std::string value = isWhole ? code_.whole(s_.expression) : code_.real(s_.expression);
+    code_.line(filled("{} = {};", code_.element(target, s_.target), value));
+    closeLoops();
+  }
+
+  std::string assertion() {
+    for (const Quantifier& loop : s_.quantifiers) code_.open(loop);
+    std::vector<int> places;
+    addIndices(places, s_.quantifiers, {});
+    std::string positions, sets;
+    const std::string test = code_.condition(s_.expression);
+    for (int place : places) {
+      positions += ", " + code_.index(place);
+      sets +=
+          (sets.empty() ? "" : ", ") + std::to_string(s_.indices[static_cast<std::size_t>(place - 1)].set);
+    }
+    code_.line(filled("assertion.holds({}{});", test, positions));
+    closeLoops();
+    return filled("assertion(pass, {}, {{}}", facts(std::string(trimmed(s_.label))), sets);
+  }
+
+  std::string setFormula() {
+    const language::SetDeclaration& set = model_.sets[static_cast<std::size_t>(s_.number - 1)];
+    const Quantifier& loop = s_.quantifiers.at(0);
+    code_.open(loop);
+    code_.line(filled("flags[{} - 1] = {};", code_.index(loop.index), code_.condition(s_.expression)));
+    closeLoops();
+    return filled("setFormula(pass, {}, {}, {}", facts(set.name), set.subset, set.setA);
+  }
+
+  void closeLoops() {
+    for (std::size_t k = 0; k < s_.quantifiers.size(); ++k) code_.close();
+  }
+
+  const language::Model& model_;
+  const Statement& s_;
+  FunctionCode code_;
+  int watched_;
+};
+
+/// Finds the coefficients that can get their arrays once a set is made: those that range over no later one.
+class Allocations {
+ public:
+  explicit Allocations(const language::Model& model) : model_(model), allocated_(model.coefficients.size()) {}
+
+  void setIsMade(int set, Lines& steps) {
+    if (set != 0) made_.push_back(set);
+    for (const bool forReports : {false, true}) {
+      std::string numbers;
+      for (const language::CoefficientDeclaration& c : model_.coefficients) {
+        const auto place = static_cast<std::size_t>(c.number - 1);
+        const auto isMade = [this](int one) { return std::ranges::count(made_, one) > 0; };
+        if (allocated_[place] || c.postSimulation != forReports || !std::ranges::all_of(c.sets, isMade))
+          continue;
+        allocated_[place] = true;
+        numbers += (numbers.empty() ? "" : ", ") + std::to_string(c.number);
+      }
+      if (!numbers.empty())
+        steps.push_back(
+            filled("frame::{}(pass, {{}});", forReports ? "allocateForReports" : "allocate", numbers));
+    }
+  }
+
+ private:
+  const language::Model& model_;
+  std::vector<bool> allocated_;
+  std::vector<int> made_;
+};
+
+void addStep(const language::Model& model, const Statement& s, int& updateWrites, DriverCode& driver) {
+  Lines& steps = driver.steps;
+  switch (s.kind) {
+    case Kind::Set:
+      steps.push_back(
+          filled("kgst(pass, {});  // {}", s.item, model.sets[static_cast<std::size_t>(s.number - 1)].name));
+      break;
+    case Kind::Subset:
+      steps.push_back(filled("kgniss(pass, {});", s.item));
+      break;
+    case Kind::MappingRead:
+      steps.push_back(filled("kgrmpe(pass, {});  // {}", s.item, coefficientOf(model, s.number).name));
+      break;
+    case Kind::MappingCheck:
+      steps.push_back(filled("kgchmr(pass, {}, {});  // {}", s.number, s.onto ? "true" : "false",
+                             coefficientOf(model, s.number).name));
+      break;
+    case Kind::Read:
+    case Kind::Write:
+    case Kind::Display:
+      if (s.updated) {
+        steps.push_back(filled("kgscrs(pass, axs::updateWrites()[{}]);", updateWrites++));
+      } else {
+        steps.push_back(filled("kgscrs(pass, {});", s.item));
+      }
+      break;
+    case Kind::ZeroDivide: {
+      const char* const what = s.zeroByZero ? "Zero" : "Nonzero";
+      steps.push_back(filled("frame::defaultFor{}ByZero(pass, {});", what, s.value));
+      break;
+    }
+    default:
+      StatementWriter(model, s).write(driver.routines);
+      steps.push_back(routineName(s.routine) + "(pass);");
+  }
+}
+
+std::vector<DriverCode> statementDrivers(const language::Model& model,
+                                         const std::vector<language::DriverRange>& ranges,
+                                         const std::vector<Statement>& statements, Allocations* allocations) {
+  std::vector<DriverCode> drivers;
+  int updateWrites = 0;
+  for (const language::DriverRange& range : ranges) {
+    DriverCode& driver = drivers.emplace_back();
+    driver.name = range.name;
+    if (allocations != nullptr && range.first == 0) allocations->setIsMade(0, driver.steps);
+    for (int i = range.first; i < range.last; ++i) {
+      const Statement& s = statements[static_cast<std::size_t>(i)];
+      addStep(model, s, updateWrites, driver);
+      if (s.kind == Kind::Set && allocations != nullptr) allocations->setIsMade(s.number, driver.steps);
+    }
+  }
+  return drivers;
+}
+
+void addSubmatrix(const language::Model& model, const language::Equation& equation,
+                  const language::Submatrix& part, int firstDivision, Lines& routines) {
+  const language::VariableDeclaration& variable = variableOf(model, part.variable);
+  FunctionCode code(model, equation.indices, {"pass", "divide", "entries", "row"});
+  const int watched = watchedDivisions(part.coefficient);
+  code.expectDivisions(watched, firstDivision);
+  std::vector<int> places;
+  addIndices(places, equation.rows, {});
+  addIndices(places, part.over, part.arguments);
+  code.nameIndices(places);
+  code.line(filled("int row = {};", equation.rows.empty() ? 1 : 0));
+  for (const Quantifier& loop : equation.rows) code.open(loop);
+  if (!equation.rows.empty()) code.line("++row;");
+  for (const Quantifier& loop : part.over) code.open(loop);
+  const std::string value = code.real(part.coefficient);
+  code.line(filled("entries.add(row, {}, {});", code.component(variable.sets, part.arguments), value));
+  for (std::size_t k = 0; k < equation.rows.size() + part.over.size(); ++k) code.close();
+  const std::string facts = filled("{{}, {}, {}}", quoted(upperCase(routineName(part.routine))),
+                                   quoted(variable.name), equation.item);
+  addRoutine(
+      routines, part.routine,
+      filled("submatrix(pass, {}, {}, {}, {}", facts, quoted(equation.name), equation.number, part.variable),
+      watched > 0 ? "Entries& entries, frame::Divisions& divide" : "Entries& entries, frame::Divisions&",
+      code);
+}
+
+/// The coefficient whose array a record delivers; 0 for a constant.
+int coefficientOfRecord(const Expression& e) {
+  if (e.kind == Expression::Kind::Coefficient) return e.number;
+  return e.operands.empty() ? 0 : coefficientOfRecord(e.operands[0]);
+}
+
+std::vector<DriverCode> equationDrivers(const language::Model& model) {
+  std::vector<DriverCode> drivers;
+  int place = 0;
+  for (const language::DriverRange& range : model.equationDrivers) {
+    DriverCode& driver = drivers.emplace_back();
+    driver.name = range.name;
+    for (int i = range.first; i < range.last; ++i) {
+      const language::Equation& equation = model.equations[static_cast<std::size_t>(i)];
+      if (equation.submatrices.empty()) continue;
+      driver.steps.push_back(filled("frame::equation(pass, {});", quoted(equation.name)));
+      int division = 1;
+      for (const language::Submatrix& part : equation.submatrices) {
+        ++place;
+        if (part.record) {
+          driver.steps.push_back(filled("kgcsm2(pass, {}, {}, {}, {});", equation.number, part.variable,
+                                        place, coefficientOfRecord(part.coefficient)));
+          continue;
+        }
+        addSubmatrix(model, equation, part, division, driver.routines);
+        driver.steps.push_back(routineName(part.routine) + "(pass);");
+        division += allDivisions(part.coefficient);
+      }
+    }
+  }
+  return drivers;
+}
+
+}  // namespace
+
+std::string quoted(const std::string& text) {
+  std::string result = "\"";
+  for (char c : text) {
+    if (c == '"' || c == '\\') result += '\\';
+    result += c;
+  }
+  return result + '"';
+}
+
+Drivers driversOf(const language::Model& model) {
+  Allocations allocations(model);
+  return {statementDrivers(model, model.formulaDrivers, model.formulas, &allocations), equationDrivers(model),
+          statementDrivers(model, model.backsolveDrivers, model.backsolves, nullptr),
+          statementDrivers(model, model.updateDrivers, model.updates, nullptr)};
+}
+
+}  // namespace translation
