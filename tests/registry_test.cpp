@@ -352,7 +352,7 @@ TEST_F(AuxiliaryFiles, TellResultFilesOfTheModel) {
   rxinc6::ssmp.all() = {2};
 
   har::Writer out(folder / "result");
-  const ModelDescription described = describeModel(DescribedVariables::Solution, false);
+  const ModelDescription described = describeModel(DescribedVariables::Solved, false);
   for (Part part :
        {Part::Sets, Part::Elements, Part::Subsets, Part::Variables, Part::Arguments, Part::Equations}) {
     write(out, described, part);

@@ -18,7 +18,7 @@ std::string_view nameOf(FileKind kind) {
       return "updated data";
     case FileKind::Equations:
       return "Equations";
-    case FileKind::Solution:
+    case FileKind::Results:
       return "Solution";
     case FileKind::CoefficientValues:
       return "SLC";
@@ -47,7 +47,7 @@ std::vector<std::string> kgwhs(FileKind kind, const SimulationMethod& simulation
   std::vector<std::string> lines{filled("This {} file was created", nameOf(kind)),
                                  " " + ovtdc() + " by the program",
                                  "  " + std::string(withoutTrailingBlanks(settings.program)) + "."};
-  if (kind == FileKind::UpdatedData || kind == FileKind::Solution) lines.push_back(methodLine(simulation));
+  if (kind == FileKind::UpdatedData || kind == FileKind::Results) lines.push_back(methodLine(simulation));
   const std::string commandFile = ovcm::commandFile.string();
   if (!commandFile.empty() && commandFile.size() <= 41) {
     lines.push_back("Command file was \"" + commandFile + "\"");

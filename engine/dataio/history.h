@@ -14,7 +14,7 @@ struct SimulationMethod {
   std::vector<int> steps = {};
 };
 
-enum class FileKind { UpdatedData, Equations, Solution, CoefficientValues };
+enum class FileKind { UpdatedData, Equations, Results, CoefficientValues };
 
 /// The lines of the history of a file.
 std::vector<std::string> kgwhs(FileKind kind, const SimulationMethod& simulation);

@@ -34,6 +34,9 @@ namespace ovaccsum {
 inline AccuracySummary variables, data;
 }
 
+/// Shows a line on the terminal and, if there is one, in the Extrapolation Accuracy file.
+void tellBoth(TextFile* file, std::string_view line);
+
 /// Shows how many values have which verdict, on the terminal and, if there is one, in the Extrapolation
 /// Accuracy file. Answers the lines shown.
 std::vector<std::string> kgwexs(const AccuracyTally& tally, bool levels, TextFile* file = nullptr);

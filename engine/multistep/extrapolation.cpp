@@ -3,7 +3,9 @@
 #include "multistep/extrapolation.h"
 
 #include <algorithm>
+#include <bit>
 #include <cmath>
+#include <cstdint>
 
 namespace extrapolation {
 namespace {
@@ -18,6 +20,36 @@ double fineness(const Calculations& calculations, int calculation) {
 double fromTwo(double n1, double n2, double r1, double r2) {
   return n2 / (n2 - n1) * r2 - n1 / (n2 - n1) * r1;
 }
+
+/// Half a unit in each figure of a number between 1 and 10.
+constexpr std::array<double, machineFigures> halfUnits{5 * 1e-1, 5 * 1e-2, 5 * 1e-3,
+                                                       5 * 1e-4, 5 * 1e-5, 5 * 1e-6};
+
+/// Brings numbers between 1 and 10. Looked up by the binary exponent, since millions of values are judged.
+class DecimalScale {
+ public:
+  DecimalScale() {
+    for (int e = lowest; e <= 128; ++e) {
+      const double power = std::floor(e * std::log10(2.0));
+      rows_[static_cast<std::size_t>(e - lowest)] = {std::pow(10.0, power + 1), std::pow(10.0, -power),
+                                                     std::pow(10.0, -power - 1)};
+    }
+  }
+  /// What a number is to be multiplied with. It must be a positive float.
+  double operator()(double number) const {
+    const auto exponent = static_cast<int>(std::bit_cast<std::uint64_t>(number) >> 52) - 1023;
+    const Row& row = rows_[static_cast<std::size_t>(exponent - lowest)];
+    return number < row.nextPower ? row.scale : row.nextScale;
+  }
+
+ private:
+  static constexpr int lowest = -149;
+  struct Row {
+    double nextPower, scale, nextScale;
+  };
+  std::array<Row, 278> rows_;
+};
+const DecimalScale decimalScale;
 
 float levelBehind(float percentage) {
   return 0.5f * percentage + 50;
@@ -39,12 +71,11 @@ int kgnfa(float a, float b) {
   if (a == b) return machineFigures;
   const double reference = std::abs(b != 0 ? b : a), difference = std::abs(b - a);
   if (!(difference <= reference)) return 0;
-  if (difference <= 0.5 * reference * std::pow(10.0, -machineFigures)) return machineFigures;
-  const double scaled = difference * std::pow(10.0, -std::floor(std::log10(reference)));
-  for (int figures = machineFigures; figures > 0; --figures) {
-    if (5 * std::pow(10.0, -figures) > scaled) return figures;
-  }
-  return 0;
+  if (difference <= 0.5 * reference * 1e-6) return machineFigures;
+  const double scaled = difference * decimalScale(reference);
+  int figures = 0;
+  for (const double half : halfUnits) figures += half > scaled;
+  return figures;
 }
 
 Verdict kgtds(const Calculations& calculations, const std::array<float, 3>& results, bool percentage) {
@@ -87,30 +118,22 @@ Verdict kgtds(const Calculations& calculations, const std::array<float, 3>& resu
   return verdict;
 }
 
-double kgrex1(const Calculations& calculations, std::span<const float> results) {
-  const double n1 = fineness(calculations, 1), n2 = fineness(calculations, 2);
-  if (calculations.count == 2) return fromTwo(n1, n2, results[0], results[1]);
+double kgrex1(const Calculations& calculations, const std::array<float, 3>& results, int code) {
+  const double r1 = results[0], r2 = results[1], r3 = results[2];
+  if (code == 9 || code == 10 || code == 14 || code == 15) return (r1 + r2 + r3) / 3;
+  if (code > 8) return r3;
+  const double n1 = fineness(calculations, 1), n2 = fineness(calculations, 2), n3 = fineness(calculations, 3);
+  const double spread = (n3 - n1) * (n2 - n1) * (n3 - n2);
+  return (n3 - n2) * n1 * n1 / spread * r1 + (n2 - n1) * n3 * n3 / spread * r3 -
+         (n3 - n1) * n2 * n2 / spread * r2;
+}
 
-  const double n3 = fineness(calculations, 3), r1 = results[0], r2 = results[1], r3 = results[2];
-  switch (kgtds(calculations, {results[0], results[1], results[2]}, false).code) {
-    case 9:
-    case 10:
-    case 14:
-    case 15:
-      return (r1 + r2 + r3) / 3;
-    case 11:
-    case 12:
-    case 13:
-    case 16:
-    case 17:
-    case 18:
-      return r3;
-    default: {
-      const double spread = (n3 - n1) * (n2 - n1) * (n3 - n2);
-      return (n3 - n2) * n1 * n1 / spread * r1 + (n2 - n1) * n3 * n3 / spread * r3 -
-             (n3 - n1) * n2 * n2 / spread * r2;
-    }
+double kgrex1(const Calculations& calculations, std::span<const float> results) {
+  if (calculations.count == 2) {
+    return fromTwo(fineness(calculations, 1), fineness(calculations, 2), results[0], results[1]);
   }
+  const std::array<float, 3> three{results[0], results[1], results[2]};
+  return kgrex1(calculations, three, kgtds(calculations, three, false).code);
 }
 
 }  // namespace extrapolation

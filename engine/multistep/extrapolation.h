@@ -59,5 +59,7 @@ Verdict kgtds(const Calculations& calculations, const std::array<float, 3>& resu
 /// The value that two or three results point to. Where three of them show no pattern, it is their mean or the
 /// last.
 double kgrex1(const Calculations& calculations, std::span<const float> results);
+/// The same for three results that have been judged: the code is that of their verdict.
+double kgrex1(const Calculations& calculations, const std::array<float, 3>& results, int code);
 
 }  // namespace extrapolation

@@ -18,14 +18,14 @@
 
 #include "closure/selection.h"
 #include "multistep/accuracy.h"
+#include "multistep/accuracy_file.h"
 #include "multistep/calculation.h"
 #include "multistep/solution.h"
 
 struct AccuracyPlan {
   extrapolation::Calculations calculations;
-  Method method = Method::Gragg;
-  Selection followed;        ///< components that are judged
-  TextFile* file = nullptr;  ///< the Extrapolation Accuracy file, if there is one
+  Selection followed;            ///< components that are judged
+  AccuracyFile* file = nullptr;  ///< the Extrapolation Accuracy file, if there is one
 };
 
 class SolutionAccuracy {
@@ -52,25 +52,29 @@ class SolutionAccuracy {
   void kgwmve() const;
 
  private:
-  /// What is remembered of a component from one subinterval to the next.
+  /// What is remembered of a component from one subinterval to the next, if there are several.
   struct Component {
-    signed char code = 0, figures = extrapolation::machineFigures,
-                levelsFigures = extrapolation::machineFigures;
+    int code = 0;  ///< what is said of it over all of them
+    int figures = extrapolation::machineFigures, levelsFigures = extrapolation::machineFigures;  ///< fewest
     bool diverges = false;  ///< in this subinterval
     int problem = 0;        ///< subinterval of its latest convergence problem
   };
+  /// How fast each component moved: its change for each unit of the simulation.
   struct Movement {
-    std::vector<float> largest, mean, earlierMean;  ///< change for each unit of the simulation
+    std::vector<float> largest, mean, earlierMean;
   };
 
-  Solution kgrext(std::span<const SolutionParts> made, std::size_t part) const;
+  Solution kgrext(std::span<const SolutionParts> made, std::size_t part);
+  void note(std::size_t component, const extrapolation::Verdict& verdict);
   void kgexsl(std::span<const SolutionParts> made, const Solution& extrapolated);
-  void remember(std::size_t component, const extrapolation::Verdict& verdict);
+  void writeResults(std::span<const SolutionParts> made, const Solution& extrapolated);
+  void tellCoverage() const;
   std::string name(std::size_t component) const;
+  TextFile* text() const { return plan_.file ? &plan_.file->text() : nullptr; }
 
   const std::vector<ResultVariable>& variables_;
   AccuracyPlan plan_;
+  AccuracyTally subinterval_;
   std::vector<Component> components_;
   Movement movement_;
-  AccuracyTally subinterval_;
 };

@@ -3,7 +3,7 @@
 
 #include <span>
 
-#include "dataio/data_files.h"
+#include "dataio/data_versions.h"
 #include "multistep/accuracy.h"
 
 struct ExtrapolatedData {

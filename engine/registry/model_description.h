@@ -36,7 +36,7 @@ struct ModelDescription {
 };
 
 /// Which variables a file is about: those of the linear system, or the backsolved ones too.
-enum class DescribedVariables { System, Solution };
+enum class DescribedVariables { System, Solved };
 
 /// Describes the model as the run knows it; on request without the sets that only reports use.
 ModelDescription describeModel(DescribedVariables which, bool withReportSets);

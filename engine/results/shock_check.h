@@ -1,18 +1,21 @@
 #pragma once
-// An exogenous component must come out as it was shocked. The driver checks that after each multi-step
-// calculation, after each subinterval and at the end; what is wrong is counted and ends the run when all else
-// is done, since only a fault of the program can cause it.
+// An exogenous component must come out as it was shocked, the others of them as zero. What is wrong is
+// counted and ends the run when all else is done, since only a fault of the program can cause it. The
+// driver's calls:
+//
+//   after a multi-step calculation    kgcshs(variables, its result, {before the subinterval, its length})
+//   after a subinterval               kgcshs(variables, the result so far, {0, up to here})
+//   at the end of the simulation      takeExactShocks(variables, result)
+//   at the very end of the run        reportShockCheck()
 
 #include "closure/shocks.h"
 #include "multistep/solution.h"
 
-/// After a multi-step calculation. done, length: the subinterval that it solved.
-void checkCalculation(const std::vector<ResultVariable>& variables, const Solution& result, double done,
-                      double length);
-/// After a subinterval that ends at this part of the simulation.
-void checkSubinterval(const std::vector<ResultVariable>& variables, const Solution& result, double done);
-/// At the end of the simulation. Shocked components then get exactly their shocks.
-void checkSimulation(const std::vector<ResultVariable>& variables, Solution& result);
+/// Compares the results for the whole shock with the part of it that a stretch of the simulation applied.
+void kgcshs(const std::vector<ResultVariable>& variables, const Solution& result, const ShockShare& stretch);
 
-/// The very end of the run: reports what was wrong, and fails.
+/// The same for the whole simulation; shocked components then get exactly their shocks.
+void takeExactShocks(const std::vector<ResultVariable>& variables, Solution& result);
+
+/// Reports what was wrong, and fails.
 void reportShockCheck();

@@ -1,0 +1,146 @@
+// Lists of components in statements of the Command file: variables with or without components, sets of
+// arguments in brackets, and the commands %all, %none, %macro and %scalar.
+
+#include "closure/retained.h"
+
+#include "closure/choice.h"
+#include "registry/rxinc1.h"
+#include "registry/rxinc5.h"
+#include "support/failure.h"
+#include "support/messages.h"
+#include "support/names.h"
+
+namespace {
+
+constexpr std::size_t longestDescription = 77;
+
+class ComponentChooser {
+ public:
+  ComponentChooser(std::string_view what, const Candidates& candidates)
+      : what_(what), candidates_(candidates), chosen_(candidates.components.variables()) {}
+
+  /// Takes in a list that begins at a word and answers which word ends it: ";", or "=" before a description.
+  std::size_t read(const Statement& statement, std::size_t word) {
+    while (statement.word(word) != ";" && statement.word(word) != "=") {
+      const char first = statement.word(word).front();
+      word = first == '%'   ? carryOut(statement, word)
+             : first == '(' ? chooseBySets(statement, word)
+                            : chooseByName(statement, word);
+    }
+    return word;
+  }
+
+  Selection& chosen() { return chosen_; }
+
+ private:
+  std::size_t carryOut(const Statement& statement, std::size_t word) {
+    const std::string& command = statement.word(word);
+    if (sameName(command, "%all")) {
+      chosen_ = candidates_.components;
+    } else if (sameName(command, "%none")) {
+      chosen_ = Selection(candidates_.components.variables());
+    } else if (sameName(command, "%macro") || sameName(command, "%scalar")) {
+      if (!chooseWhere(statement, word, {})) {
+        say("\n There are no macro variables available for selection.");
+        fail("E-No macros chosen");
+      }
+    } else {
+      cmsep(statement, word);
+      say("\n Unknown % command '{}',.", command);
+      fail("E-Unknown % command");
+    }
+    return word + 1;
+  }
+
+  /// (COM,IND): all variables with just these arguments.
+  std::size_t chooseBySets(const Statement& statement, std::size_t word) {
+    std::string text = statement.word(word);
+    std::size_t next = word + 1;
+    while (text.back() != ')' && next < statement.words.size()) text += statement.word(next++);
+    std::vector<int> sets;
+    std::string_view rest = std::string_view(text).substr(1);
+    for (std::string_view name = nextWord(rest, ",)"); name != ")"; name = nextWord(rest, ",)")) {
+      if (name == ",") continue;
+      const int set = rxinc5::setNumber(name);
+      if (set == 0) {
+        cmsep(statement, word);
+        say("Unknown set name '{}'.", name);
+        fail("E-None chosen from set specification");
+      }
+      sets.push_back(set);
+    }
+    if (!chooseWhere(statement, word, sets)) {
+      say("\n There are no variables of the form\n '{}'\n available for selection.", text);
+      fail("E-None chosen from set specification");
+    }
+    return next;
+  }
+
+  bool chooseWhere(const Statement& statement, std::size_t word, const std::vector<int>& sets) {
+    bool any = false;
+    for (const int v : chosen_.variables()) {
+      bool fits = rxinc1::vcnind(v) == static_cast<int>(sets.size()) && candidates_.components.count(v) > 0;
+      for (int k = 1; fits && k <= rxinc1::vcnind(v); ++k) {
+        fits = rxinc1::variableSet(v, k) == sets[static_cast<std::size_t>(k - 1)];
+      }
+      if (!fits) continue;
+      Choice choice;
+      choice.variable = v;
+      choice.word = word;
+      choose(statement, choice);
+      any = true;
+    }
+    return any;
+  }
+
+  std::size_t chooseByName(const Statement& statement, std::size_t word) {
+    const Choice choice = readChoice(statement, word);
+    if (choose(statement, choice).already > 0) {
+      cmsep(statement, word);
+      say("\n Some components of '{}' have been specified more than once.", rxinc1::vcnam(choice.variable));
+      fail("E-NOTNEW > 0 after CHAI1V called.");
+    }
+    return choice.next;
+  }
+
+  Change choose(const Statement& statement, const Choice& choice) {
+    return cai1v2(statement, choice, what_, chosen_, &candidates_.components, candidates_.what);
+  }
+
+  std::string_view what_;
+  const Candidates& candidates_;
+  Selection chosen_;
+};
+
+void tellTotal(std::string_view what, const Selection& chosen) {
+  say("\n  Total number (of components) chosen to\n   be {} is {}.\n", what, chosen.total());
+}
+
+}  // namespace
+
+Selection cmchss(std::string_view purpose, const Candidates& candidates, const Selection& otherwise) {
+  Routine here{"CMCHSS"};
+  const auto statements = takeAll({purpose});
+  ComponentChooser chooser(purpose, candidates);
+  if (statements.empty()) chooser.chosen() = otherwise;
+  for (const Statement* statement : statements) chooser.read(*statement, wordsOf(purpose).size() + 1);
+  tellTotal(purpose, chooser.chosen());
+  return std::move(chooser.chosen());
+}
+
+DescribedChoice cmchss(const Statement& subtotal, const Candidates& candidates) {
+  Routine here{"CMCHSS"};
+  constexpr std::string_view what = "summed over";
+  ComponentChooser chooser(what, candidates);
+  const std::size_t end = chooser.read(subtotal, 2) + 1;
+  std::string description = subtotal.textFrom(end);
+  if (description.size() > longestDescription) {
+    cmsep(subtotal, end);
+    say("\n Subtotal description is too long.\n  (Subtotal descriptions cannot exceed {} characters.)",
+        longestDescription);
+    fail("E-Subtotal too long");
+  }
+  say(" (Subtotal description is\b '{}'.)", description);
+  tellTotal(what, chooser.chosen());
+  return {std::move(chooser.chosen()), std::move(description)};
+}

@@ -1,0 +1,104 @@
+// The lines of the Extrapolation Accuracy file.
+
+#include "multistep/accuracy_file.h"
+
+#include <cstdio>
+#include <cstdlib>
+#include <cstring>
+
+#include "driver/run_position.h"
+#include "registry/components.h"
+#include "registry/rxinc1.h"
+#include "support/clock.h"
+#include "support/constants.h"
+#include "support/failure.h"
+#include "support/names.h"
+#include "support/numbers.h"
+#include "support/settings.h"
+
+namespace {
+
+constexpr int width = 132;
+constexpr std::size_t nameWidth = 25;
+
+}  // namespace
+
+std::string accuracyField(float value) {
+  char text[32];
+  std::snprintf(text, sizeof text, "%.5E", static_cast<double>(value));
+  const char* const exponent = std::strchr(text, 'E');
+  const int power = exponent ? std::atoi(exponent + 1) : 99;  // none: not a number, or infinite
+  if (power >= -1 && power <= 5) {
+    std::snprintf(text, sizeof text, "%#11.*f    ", 5 - power, static_cast<double>(value));
+  } else {
+    std::snprintf(text, sizeof text, "%15.6E", static_cast<double>(value));
+  }
+  return text;
+}
+
+AccuracyFile::AccuracyFile(const std::filesystem::path& name, const extrapolation::Calculations& calculations,
+                           Method method)
+    : calculations_(calculations.count), method_(method) {
+  if (!file_.open(name, TextFile::Mode::Create, width)) fail("E-Could not open XAC file");
+  std::string steps = "   ";
+  for (int k = 0; k < calculations_; ++k) {
+    if (k > 0) steps += ",  ";
+    steps += std::to_string(calculations.steps[static_cast<std::size_t>(k)]) + "-step";
+  }
+  for (const std::string& line :
+       {std::string(), std::string("  Results shown in the extrapolation"),
+        std::string("  part of this file are"), steps + "  and extrapolated results.", std::string(),
+        " This Extrapolation Accuracy file is " + name.string(), std::string(),
+        " ! This file was created " + ovtdc() + " by the program", " !  " + settings.program}) {
+    file_.writeLine(line);
+  }
+}
+
+void AccuracyFile::explainCodes() {
+  for (const char* line : {"", "  CODE      MEANING", "  -----------------", "  "}) file_.writeLine(line);
+  for (std::size_t c = 2; c < extrapolation::convergenceCodes.size(); ++c) {  // the first two are never given
+    const auto& code = extrapolation::convergenceCodes[c];
+    file_.writeLine("   " + padded(code.letters, 3) + "      " + code.meaning);
+  }
+}
+
+void AccuracyFile::beginSubinterval(bool subtotals) {
+  if (kgpf1.subinterval == 1) {
+    file_.writeLine(method_ == Method::Euler      ? "  Euler's Method."
+                    : method_ == Method::Midpoint ? "  Midpoint Method."
+                                                  : "  Gragg's Method.");
+    if (calculations_ == 3) explainCodes();
+  }
+  file_.writeLine("");
+  file_.writeLine(kgpf1.subintervals == 1
+                      ? "  ---> EXTRAPOLATION RESULTS."
+                      : filled("  ---> EXTRAPOLATION RESULTS for SUBINTERVAL number {}.", kgpf1.subinterval));
+  if (subtotals) {
+    file_.writeLine("");
+    file_.writeLine("        Cumulative results.");
+  }
+  file_.writeLine("");
+}
+
+void AccuracyFile::beginVariable(int variable) {
+  file_.writeLine("");
+  file_.writeLine("  -->  Variable " + kgcvac(Quantity::Variable, variable, 0) + " " +
+                  std::string(withoutTrailingBlanks(rxinc1::vclb(variable))));
+}
+
+void AccuracyFile::component(const std::string& name, std::span<const float> results, float extrapolated,
+                             const extrapolation::Verdict& verdict, bool percentage) {
+  std::string values;
+  for (const float result : results) values += ' ' + accuracyField(result);
+  values += ' ' + accuracyField(extrapolated);
+  if (calculations_ < 3) return file_.writeLine(values);
+
+  const bool isLong = name.size() > nameWidth;
+  if (isLong) file_.writeLine(" " + name);
+  std::string line =
+      " " + padded(isLong ? "" : name, nameWidth) + values + " " +
+      padded(extrapolation::convergenceCodes[static_cast<std::size_t>(verdict.code - 1)].letters, 3);
+  line += verdict.figures >= 0 ? rightAligned(verdict.figures, 2) : "  ";
+  if (percentage) line += " L" + std::to_string(verdict.levelsFigures);
+  file_.writeLine(withoutTrailingBlanks(line));
+}

@@ -1,0 +1,38 @@
+#pragma once
+// The Extrapolation Accuracy file: for every component that is followed, what the multi-step calculations
+// gave in each subinterval, and what they point to. Summaries are added by those who make them.
+
+#include <span>
+#include <string>
+
+#include "multistep/calculation.h"
+#include "multistep/extrapolation.h"
+#include "support/text_file.h"
+
+class AccuracyFile {
+ public:
+  /// Creates the file and explains what it shows.
+  AccuracyFile(const std::filesystem::path& name, const extrapolation::Calculations& calculations,
+               Method method);
+
+  /// Begins the results of a subinterval (kgpf1).
+  void beginSubinterval(bool subtotals);
+  void beginVariable(int variable);
+  /// The results of the calculations, the extrapolated value, and with three calculations what is said of
+  /// them.
+  void component(const std::string& name, std::span<const float> results, float extrapolated,
+                 const extrapolation::Verdict& verdict, bool percentage);
+
+  TextFile& text() { return file_; }
+  void close() { file_.close(); }
+
+ private:
+  void explainCodes();
+
+  TextFile file_;
+  int calculations_;
+  Method method_;
+};
+
+/// A real with six digits, or in exponent form with seven, in 15 places.
+std::string accuracyField(float value);

@@ -1,0 +1,223 @@
+// The results of a simulation at the end of each subinterval, and what is remembered of their accuracy.
+
+#include "multistep/solution_accuracy.h"
+
+#include <algorithm>
+#include <cmath>
+
+#include "driver/run_position.h"
+#include "registry/components.h"
+#include "support/failure.h"
+#include "support/messages.h"
+
+using extrapolation::Verdict;
+
+namespace {
+
+constexpr float muchFurther = 20;  ///< than before: a component that moves so many times as far isn't trusted
+
+/// What is said of a component over several subintervals, from the code so far and that of the latest one.
+int combinedCode(int before, int now) {
+  const auto either = [&](int a, int b) { return (before == a && now == b) || (before == b && now == a); };
+  const auto veryClose = [](int code) { return code == 9 || code == 14 || code == 15; };
+  if (either(3, 5) || either(4, 5)) return 7;
+  if (either(3, 6) || either(4, 6)) return 8;
+  if ((now <= 8 && veryClose(before)) || (before <= 8 && veryClose(now))) return 8;
+  if (either(9, 10)) return 9;
+  if (either(10, 14) || either(9, 15) || either(14, 15)) return 14;
+  return std::max(before, now);
+}
+
+/// What the calculations gave for one component.
+std::array<float, 3> resultsOf(std::span<const SolutionParts> made, std::size_t part, std::size_t component) {
+  std::array<float, 3> results{};
+  for (std::size_t k = 0; k < made.size(); ++k) results[k] = made[k][part][component];
+  return results;
+}
+
+}  // namespace
+
+SolutionAccuracy::SolutionAccuracy(const std::vector<ResultVariable>& variables, AccuracyPlan plan)
+    : variables_(variables), plan_(std::move(plan)) {
+  if (kgpf1.subintervals == 1) return;
+  const auto components = static_cast<std::size_t>(componentsOf(variables));
+  components_.resize(components);
+  for (auto* rates : {&movement_.largest, &movement_.mean, &movement_.earlierMean}) rates->resize(components);
+}
+
+std::string SolutionAccuracy::name(std::size_t component) const {
+  const auto i = static_cast<int>(component);
+  const auto next = std::ranges::upper_bound(variables_, i, {}, &ResultVariable::start);
+  const ResultVariable& variable = *std::prev(next);
+  return kgcvac(Quantity::Variable, variable.number, i - variable.start + 1);
+}
+
+void SolutionAccuracy::kgsmv(const Solution& pass, double length) {
+  if (components_.empty()) return;
+  const double steps = kgpf1.steps;
+  const float step = static_cast<float>(length / steps);
+  const bool first = kgpf1.pass == 1 && kgpf1.calculation == 1;
+  const double covered = first ? 0 : ((kgpf1.pass - 1) / steps + (kgpf1.calculation - 1)) * length;
+  for (std::size_t i = 0; i < pass.size(); ++i) {
+    const float rate = std::abs(pass[i] / step);
+    float &largest = movement_.largest[i], &mean = movement_.mean[i];
+    largest = first ? rate : std::max(largest, rate);
+    mean = first ? rate : static_cast<float>((rate * double{step} + covered * mean) / (covered + step));
+  }
+}
+
+SolutionParts SolutionAccuracy::kgpext(std::span<const SolutionParts> made, const SolutionParts& before) {
+  Routine here{"KGPEXT"};
+  subinterval_ = {};
+  SolutionParts results = before;
+  if (before.empty()) results.resize(made.front().size());
+  for (std::size_t part = results.size(); part-- > 0;) {  // the whole shock last, as in every pass
+    const Solution subinterval = made.size() == 1 ? made.front()[part] : kgrext(made, part);
+    if (before.empty()) {
+      results[part] = subinterval;
+    } else {
+      kgcbs2(variables_, before.front(), subinterval, results[part]);
+    }
+    if (part == 0 && made.size() > 1) kgexsl(made, subinterval);
+  }
+  return results;
+}
+
+Solution SolutionAccuracy::kgrext(std::span<const SolutionParts> made, std::size_t part) {
+  Routine here{"KGREXT"};
+  if (made.front().size() == 1) {
+    say("\n (Extrapolating.)");
+  } else if (part == 0) {
+    say("\n (Extrapolating - Cumulative results.)");
+  } else {
+    say("\n (Extrapolating - Subtotal {}.)", part);
+  }
+  Solution extrapolated(made.front()[part].size());
+  bool problem = false;
+  for (const ResultVariable& variable : variables_) {
+    for (int c = 1; c <= variable.components; ++c) {
+      const auto i = static_cast<std::size_t>(variable.start + c - 1);
+      const std::array<float, 3> results = resultsOf(made, part, i);
+      double value = 0;
+      if (made.size() == 3) {
+        const Verdict verdict = extrapolation::kgtds(plan_.calculations, results, variable.type == 'p');
+        value = extrapolation::kgrex1(plan_.calculations, results, verdict.code);
+        if (part == 0 && plan_.followed.has(variable.number, c)) note(i, verdict);
+      } else {
+        value = extrapolation::kgrex1(plan_.calculations, results);
+      }
+      extrapolated[i] = static_cast<float>(value);
+      if (std::isfinite(extrapolated[i])) continue;
+      say("%%Arithmetic problem while extrapolating multistep solutions\n  for {}", name(i));
+      problem = true;
+    }
+  }
+  if (problem) fail("E-Arithmetic problem encountered during routine KGREXT");
+  return extrapolated;
+}
+
+void SolutionAccuracy::note(std::size_t component, const Verdict& verdict) {
+  subinterval_.add(verdict);
+  if (components_.empty()) return;
+  Component& record = components_[component];
+  record.code = kgpf1.subinterval == 1 ? verdict.code : combinedCode(record.code, verdict.code);
+  if (verdict.figures >= 0) record.figures = std::min(record.figures, verdict.figures);
+  record.levelsFigures = std::min(record.levelsFigures, verdict.levelsFigures);
+  record.diverges = verdict.code == 18 && verdict.figures == 0;
+}
+
+void SolutionAccuracy::kgexsl(std::span<const SolutionParts> made, const Solution& extrapolated) {
+  Routine here{"KGEXSL"};
+  if (plan_.file) writeResults(made, extrapolated);
+  if (made.size() < 3) return;
+  std::vector<std::string> lines = kgwexs(subinterval_, true, text());
+  if (kgpf1.subintervals == 1) ovaccsum::variables = {"Variable Accuracy Summary", std::move(lines)};
+  tellCoverage();
+}
+
+void SolutionAccuracy::writeResults(std::span<const SolutionParts> made, const Solution& extrapolated) {
+  plan_.file->beginSubinterval(made.front().size() > 1);
+  for (const ResultVariable& variable : variables_) {
+    if (plan_.followed.count(variable.number) == 0) continue;
+    plan_.file->beginVariable(variable.number);
+    for (int c = 1; c <= variable.components; ++c) {
+      if (!plan_.followed.has(variable.number, c)) continue;
+      const auto i = static_cast<std::size_t>(variable.start + c - 1);
+      const std::array<float, 3> results = resultsOf(made, 0, i);
+      const bool percentage = variable.type == 'p';
+      const Verdict verdict =
+          made.size() == 3 ? extrapolation::kgtds(plan_.calculations, results, percentage) : Verdict{};
+      plan_.file->component(name(i), std::span(results).first(made.size()), extrapolated[i], verdict,
+                            percentage);
+    }
+  }
+}
+
+void SolutionAccuracy::tellCoverage() const {
+  tellBoth(text(), "");
+  tellBoth(text(), plan_.file ? " (The summary above covers the XAC-retained variables.)"
+                              : " (The summary above covers all endogenous variables.)");
+  tellBoth(text(), "");
+}
+
+void SolutionAccuracy::judgeSubinterval(const AccuracyTally& data) const {
+  kgface(subinterval_.levelsFigures, data.figures, false);
+}
+
+void SolutionAccuracy::kgcrmv(double done, double length) {
+  Routine here{"KGCRMV"};
+  for (std::size_t i = 0; i < components_.size(); ++i) {
+    const float largest = movement_.largest[i], mean = movement_.mean[i];
+    float& earlier = movement_.earlierMean[i];
+    if (kgpf1.subinterval == 1) {
+      earlier = mean;
+      continue;
+    }
+    if (components_[i].diverges && largest > muchFurther * earlier) {
+      say(" %%Convergence problem with {}.\n  [This subinterval moved by {}. Previous average is {}.]",
+          name(i), largest, earlier);
+      components_[i].problem = kgpf1.subinterval;
+    }
+    earlier = static_cast<float>((mean * length + earlier * done) / (done + length));
+  }
+}
+
+void SolutionAccuracy::kgwoas() const {
+  Routine here{"KGWOAS"};
+  if (plan_.calculations.count < 3 || components_.empty()) return;
+  AccuracyTally overall;
+  for (const ResultVariable& variable : variables_) {
+    for (int c = 1; c <= variable.components; ++c) {
+      if (!plan_.followed.has(variable.number, c)) continue;
+      const Component& record = components_[static_cast<std::size_t>(variable.start + c - 1)];
+      overall.add({record.code, record.figures, record.levelsFigures});
+    }
+  }
+  tellBoth(text(), "");
+  tellBoth(text(), std::string(53, '-'));
+  tellBoth(text(), "");
+  tellBoth(text(), " ACCURACY SUMMARY FOR OVERALL RESULTS");
+  ovaccsum::variables = {"Overall Variable Accuracy Summary", kgwexs(overall, true, text())};
+  ovaccsum::data = {};
+  tellCoverage();
+  kgface(overall.levelsFigures, {}, true);
+  tellBoth(text(), " END OF ACCURACY SUMMARY FOR OVERALL RESULTS");
+  tellBoth(text(), "");
+  tellBoth(text(), std::string(54, '-'));
+}
+
+void SolutionAccuracy::kgwmve() const {
+  Routine here{"KGWMVE"};
+  bool any = false;
+  for (std::size_t i = 0; i < components_.size(); ++i) {
+    if (components_[i].problem == 0) continue;
+    if (!any) {
+      say(" %%WARNING. One or more convergence problems have been reported;\n search for '%%Convergence "
+          "problem' "
+          "in your log file to see them");
+      noteWarning("W-Convergence problems");
+      any = true;
+    }
+    say(" %% {} in subinterval number {}.", name(i), components_[i].problem);
+  }
+}

@@ -1,0 +1,99 @@
+// The update after the extrapolation: every value that updates change, judged and carried on to infinitely
+// many steps.
+
+#include "multistep/updated_data.h"
+
+#include <cmath>
+
+#include "driver/run_position.h"
+#include "registry/components.h"
+#include "registry/rxinc1.h"
+#include "registry/rxinc5.h"
+#include "registry/statement_file.h"
+#include "support/failure.h"
+#include "support/messages.h"
+
+namespace {
+
+/// The logical file that a coefficient's updated values go to; one more than there are for data that come
+/// from none.
+Store<int> fileOfCoefficient() {
+  Store<int> file(rxinc1::numcs, rxinc5::numfl + 1);
+  for (const axs::DataStatement& statement : axs::updateWrites()) {
+    if (statement.file > 0 && statement.number > 0) file(statement.number) = statement.file;
+  }
+  return file;
+}
+
+/// Extrapolates the values of one coefficient. False when some result is no number; the user has been told.
+bool extrapolate(int coefficient, const extrapolation::Calculations& calculations,
+                 std::span<const DataVersion> made, std::vector<float>& values, AccuracyTally& tally) {
+  values.resize(made.front().values(coefficient).size());
+  std::array<const float*, 3> results{};
+  for (std::size_t k = 0; k < made.size(); ++k) results[k] = made[k].values(coefficient).data();
+  bool isFinite = true;
+  for (std::size_t i = 0; i < values.size(); ++i) {
+    if (made.size() == 3) {
+      const std::array three{results[0][i], results[1][i], results[2][i]};
+      const extrapolation::Verdict verdict = extrapolation::kgtds(calculations, three, false);
+      tally.add(verdict);
+      values[i] = static_cast<float>(extrapolation::kgrex1(calculations, three, verdict.code));
+    } else {
+      values[i] =
+          static_cast<float>(extrapolation::kgrex1(calculations, std::array{results[0][i], results[1][i]}));
+    }
+    if (std::isfinite(values[i])) continue;
+    say("%%Arithmetic problem while extrapolating to find updated values\n  of {}",
+        kgcvac(Quantity::Coefficient, coefficient, static_cast<std::int64_t>(i) + 1));
+    isFinite = false;
+  }
+  return isFinite;
+}
+
+void showSummary(const AccuracyTally& tally, const char* title) {
+  std::vector<std::string> lines = kgwexs(tally, false);
+  if (kgpf1.subintervals == 1) ovaccsum::data = {title, std::move(lines)};
+}
+
+AccuracyTally showSummaries(const Store<AccuracyTally>& files) {
+  AccuracyTally all;
+  int shown = 0;
+  for (int f = 1; f <= files.size(); ++f) {
+    if (files(f).empty()) continue;
+    if (f <= rxinc5::numfl) {
+      say("\n NEXT SUMMARY IS FOR UPDATED DATA FROM LOGICAL FILE {}\n", rxinc5::fllnam(f));
+    } else {
+      say("\n NEXT SUMMARY IS FOR UPDATED DATA READ FROM TERMINAL and/or\n  INITIALISED VIA "
+          "FORMULA(INITIAL)s (not "
+          "written elsewhere)\n");
+    }
+    showSummary(files(f), "Updated Data Accuracy Summary");
+    all.add(files(f));
+    ++shown;
+  }
+  if (shown > 1) {
+    say("\n NEXT SUMMARY IS FOR ALL UPDATED DATA\n");
+    showSummary(all, "Overall Updated Data Accuracy Summary");
+  }
+  return all;
+}
+
+}  // namespace
+
+ExtrapolatedData kgudex(const extrapolation::Calculations& calculations, std::span<const DataVersion> made) {
+  Routine here{"KGUDEX"};
+  if (made.size() == 1) return {made.front(), {}};
+  say("\n (Beginning the update after the extrapolation.)");
+  ExtrapolatedData result;
+  result.data.values.resize(made.front().values.size());
+  const Store<int> file = fileOfCoefficient();
+  Store<AccuracyTally> files(rxinc5::numfl + 1);
+  bool isFinite = true;
+  for (int c = 1; c <= result.data.values.size(); ++c) {
+    if (made.front().values(c).empty()) continue;
+    isFinite &= extrapolate(c, calculations, made, result.data.values(c), files(file(c)));
+  }
+  result.accuracy = showSummaries(files);
+  if (!isFinite) fail("E-Arithmetic problem encountered during routine KGUDEX");
+  return result;
+}

@@ -1,0 +1,44 @@
+// Levels before and after a simulation.
+
+#include "results/levels.h"
+
+#include <algorithm>
+
+#include "registry/rxinc1.h"
+#include "statements/storage.h"
+#include "support/failure.h"
+#include "support/names.h"
+#include "support/numbers.h"
+
+Levels kgorlv(const std::vector<ResultVariable>& variables) {
+  Routine here{"KGORLV"};
+  Levels levels;
+  for (const ResultVariable& variable : variables) {
+    const int coefficient = rxinc1::vclev(variable.number);
+    const auto components = static_cast<std::size_t>(variable.components);
+    if (coefficient > 0) {
+      const float* const values = ssctp(coefficient).reals();
+      levels.before.insert(levels.before.end(), values, values + components);
+    } else if (coefficient < 0) {
+      const auto value = ovchtr(withoutTrailingBlanks(rxinc1::vclevc(variable.number)));
+      require(value.has_value(), "E-VCLEVC conversion error");
+      levels.before.insert(levels.before.end(), components, *value);
+    }
+  }
+  return levels;
+}
+
+void kgfnlv(const std::vector<ResultVariable>& variables, const Solution& result, Levels& levels) {
+  Routine here{"KGFNLV"};
+  levels.after.resize(levels.before.size());
+  std::size_t level = 0;
+  for (const ResultVariable& variable : variables) {
+    if (rxinc1::vclev(variable.number) == 0) continue;
+    for (int c = 0; c < variable.components; ++c, ++level) {
+      const float before = levels.before[level],
+                  change = result[static_cast<std::size_t>(variable.start + c)];
+      levels.after[level] =
+          variable.type == 'p' ? static_cast<float>(before * (change / 100.0 + 1)) : before + change;
+    }
+  }
+}

@@ -1,0 +1,97 @@
+// Compares the results of exogenous components with their shocks.
+
+#include "results/shock_check.h"
+
+#include <cmath>
+
+#include "closure/closure.h"
+#include "driver/run_position.h"
+#include "registry/components.h"
+#include "registry/rxinc1.h"
+#include "support/failure.h"
+#include "support/messages.h"
+
+namespace {
+
+constexpr float smallShock = 0.0002f;  ///< below it the difference counts, else the ratio
+constexpr float mostDifference = 0.0002f;
+constexpr float mostRatio = 0.01f;  ///< from 1
+
+/// What was wrong in the run: the first problem in words, and how many there were.
+struct Problems {
+  std::vector<std::string> first;
+  int number = 0;
+};
+Problems problems;
+
+void note(int variable, int component, bool shocked, bool ratio, float size) {
+  if (++problems.number > 1) return;
+  problems.first = {
+      " There was a problem accumulating the results for",
+      "  " + kgcvac(Quantity::Variable, variable, component) +
+          (shocked ? " (which is a shocked component)." : " which is exogenous and not shocked."),
+      filled(" This happened in subinterval number {}", kgpf1.subinterval)};
+  if (kgpf1.calculation <= kgpf1.calculations) {
+    problems.first.push_back(filled("    at the end of multi-step solution number {}", kgpf1.calculation));
+  }
+  problems.first.back() += std::string(". [Error reported is a ") + (ratio ? "ratio" : "difference") + ".]";
+  problems.first.push_back(filled(" [Size of error is {}.]", size));
+}
+
+void compare(int variable, int component, float result, float shock) {
+  if (std::abs(shock) < smallShock) {
+    const float error = std::abs(result - shock);
+    if (!(error <= mostDifference)) note(variable, component, true, false, error);
+  } else {
+    const float ratio = result / shock;
+    if (!(ratio >= 1 - mostRatio && ratio <= 1 + mostRatio))
+      note(variable, component, true, true, std::abs(1 - ratio));
+  }
+}
+
+}  // namespace
+
+void kgcshs(const std::vector<ResultVariable>& variables, const Solution& result, const ShockShare& stretch) {
+  Routine here{"KGCSHS"};
+  const int before = problems.number;
+  auto shock = closure::shocks.begin();
+  for (const ResultVariable& variable : variables) {
+    const int v = variable.number;
+    if (!closure::exogenous.offers(v)) continue;  // backsolved
+    for (int c = 1; c <= variable.components; ++c) {
+      if (!closure::exogenous.has(v, c)) continue;
+      const float value = result[static_cast<std::size_t>(variable.start + c - 1)];
+      if (shock != closure::shocks.end() && shock->variable == v && shock->component == c) {
+        compare(v, c, value, passShare(variable.type, shock->value, stretch));
+        ++shock;
+      } else if (value != 0) {
+        note(v, c, false, false, std::abs(value));
+      }
+    }
+  }
+  require(shock == closure::shocks.end(), "E-SHKPOS/UseTShock problem");
+  if (problems.number == before) return;
+  say(" [Information only. Found {} new fatal errors in routine KGCSHS.]", problems.number - before);
+}
+
+void takeExactShocks(const std::vector<ResultVariable>& variables, Solution& result) {
+  kgcshs(variables, result, {});
+  auto variable = variables.begin();
+  for (const Shock& shock : closure::shocks) {
+    while (variable->number != shock.variable) ++variable;
+    result[static_cast<std::size_t>(variable->start + shock.component - 1)] = shock.value;
+  }
+}
+
+void reportShockCheck() {
+  if (problems.number == 0) return;
+  say("");
+  for (const std::string& line : problems.first) say("{}", line);
+  if (problems.number > 1) {
+    say("There were a total of {} such errors during the run.\nThe information above relates to the first of "
+        "these.",
+        problems.number);
+  }
+  say("Sorry, the above probably indicates a bug in this program.");
+  failInternally("E-Shock/Solution check problem");
+}
