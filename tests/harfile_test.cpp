@@ -3,9 +3,11 @@
 #include <gmock/gmock.h>
 #include <gtest/gtest.h>
 
+#include <cstring>
 #include <fstream>
 #include <functional>
 #include <numeric>
+#include <random>
 #include <sstream>
 
 #include "harfile/header_array.h"
@@ -16,6 +18,28 @@
 using testing::ElementsAre;
 
 namespace {
+
+std::vector<float> counting(std::size_t number) {
+  std::vector<float> values(number);
+  std::iota(values.begin(), values.end(), 1.0F);
+  return values;
+}
+
+har::Argument known(std::string set, std::vector<std::string> elements) {
+  return {.set = std::move(set), .kind = har::Argument::Kind::Known, .elements = std::move(elements)};
+}
+
+har::Header labelled(const Extents& sizes, std::vector<har::Argument> arguments) {
+  return {.name = "MAKE",
+          .longName = "make",
+          .sizes = sizes,
+          .coefficient = "MAKE",
+          .arguments = std::move(arguments)};
+}
+
+har::Header plain(const Extents& sizes) {
+  return {.name = "PLAI", .sizes = sizes};
+}
 
 /// A file in a folder of its own, which goes with it.
 class HeaderArrayFile : public testing::Test {
@@ -39,30 +63,26 @@ class HeaderArrayFile : public testing::Test {
     return lengths;
   }
 
+  /// One array of every type and storage, with all there is to know of arguments. Answers the labelled one.
+  har::Header writeEveryType() const {
+    const har::Header make = labelled(
+        extentsOf(2, 3, 2, 1),
+        {known("COM", {"a", "b"}),
+         {.set = "REG"},
+         known("com", {"A", "b"}),
+         {.set = "SOURCE", .kind = har::Argument::Kind::Element, .elements = {"imp"}, .position = 2}});
+    har::Writer writer(path);
+    writer.texts("NAMS", "names", {"one", "", "three"}, 5);
+    writer.integers("INTS", "", {1, -2, 3, 4}, 2, 2);
+    writer.matrix("MATR", "", {1.5F, 2.5F});
+    writer.reals(make, counting(12));
+    writer.reals(plain(extentsOf(2, 1, 2)), {0, 0, 7, 0});
+    writer.close();
+    return make;
+  }
+
   std::filesystem::path folder, path;
 };
-
-std::vector<float> counting(std::size_t number) {
-  std::vector<float> values(number);
-  std::iota(values.begin(), values.end(), 1.0F);
-  return values;
-}
-
-har::Argument known(std::string set, std::vector<std::string> elements) {
-  return {.set = std::move(set), .kind = har::Argument::Kind::Known, .elements = std::move(elements)};
-}
-
-har::Header labelled(const Extents& sizes, std::vector<har::Argument> arguments) {
-  return {.name = "MAKE",
-          .longName = "make",
-          .sizes = sizes,
-          .coefficient = "MAKE",
-          .arguments = std::move(arguments)};
-}
-
-har::Header plain(const Extents& sizes) {
-  return {.name = "PLAI", .sizes = sizes};
-}
 
 }  // namespace
 
@@ -158,30 +178,12 @@ TEST_F(HeaderArrayFile, StoresFewValuesSparse) {
   }
 }
 
-// One array of every type and storage, with all there is to know of arguments.
-class EveryVersion : public HeaderArrayFile, public testing::WithParamInterface<char> {
- protected:
-  void write() {
-    ovbas1::writehav2char = GetParam();
-    har::Writer writer(path);
-    writer.texts("NAMS", "names", {"one", "", "three"}, 5);
-    writer.integers("INTS", "", {1, -2, 3, 4}, 2, 2);
-    writer.matrix("MATR", "", {1.5F, 2.5F});
-    writer.reals(make, counting(12));
-    writer.reals(plain(extentsOf(2, 1, 2)), {0, 0, 7, 0});
-    writer.close();
-  }
-  const har::Header make =
-      labelled(extentsOf(2, 3, 2, 1),
-               {known("COM", {"a", "b"}),
-                {.set = "REG"},
-                known("com", {"A", "b"}),
-                {.set = "SOURCE", .kind = har::Argument::Kind::Element, .elements = {"imp"}, .position = 2}});
-};
+class EveryVersion : public HeaderArrayFile, public testing::WithParamInterface<char> {};
 INSTANTIATE_TEST_SUITE_P(Headers, EveryVersion, testing::Values('n', 'a'));
 
 TEST_P(EveryVersion, ReadsBackEveryType) {
-  write();
+  ovbas1::writehav2char = GetParam();
+  const har::Header make = writeEveryType();
   har::Reader reader(path);
   EXPECT_THAT(reader.texts("nams"), ElementsAre("one", "", "three"));
   EXPECT_THAT(reader.integers("INTS", 2, 2).values, ElementsAre(1, -2, 3, 4));
@@ -209,55 +211,100 @@ TEST_P(EveryVersion, ReadsBackEveryType) {
 }
 
 // Every file cut off anywhere and with any byte changed is read or refused with the file's name. Run under
-// the sanitizers this also shows that nothing outside the records is read.
-TEST_P(EveryVersion, RefusesDamageByName) {
-  write();
-  const std::string sound = bytes();
-  const auto readAll = [&] {
-    har::Reader reader(path);
-    for (const har::Header& header : reader.headers()) {
-      // Only a sparse array may ask for more room than the file takes.
-      allocation::largestRequest = header.sparse ? 100'000 : std::ssize(sound);
-      if (header.type == har::Type::Texts || header.type == har::Type::Bare) reader.texts(header.name);
-      if (header.type == har::Type::Integers) reader.integers(header.name);
-      if (header.type > har::Type::Integers && header.type < har::Type::Bare) reader.reals(header.name);
+// the sanitizers this also shows that nothing outside the records is read or written.
+class DamagedFile : public HeaderArrayFile {
+ protected:
+  /// Reads all there is on the file; answers how it failed, if it did.
+  std::string failure() {
+    try {
+      har::Reader reader(path);
+      for (const har::Header& header : reader.headers()) {
+        // Only a sparse array may ask for more room than the file takes.
+        allocation::largestRequest = header.sparse ? 100'000 : std::ssize(sound);
+        if (header.type == har::Type::Texts) reader.texts(header.name);
+        if (header.type == har::Type::Integers) reader.integers(header.name);
+        if (header.type > har::Type::Integers) reader.reals(header.name);
+      }
+    } catch (const Failure& failure) {
+      return failure.code();
     }
-  };
-  int refused = 0;
-  const auto tryCopy = [&](const std::string& damaged, std::size_t at) {
+    return {};
+  }
+
+  void tryCopy(const std::string& damaged, std::size_t at) {
     std::filesystem::remove(path);  // writing over an old file would wait for the disk
     std::ofstream(path, std::ios::binary) << damaged;
-    try {
-      readAll();
-    } catch (const Failure& failure) {
-      ++refused;
-      // Ends what was told of this copy, for the check below.
-      std::printf("\n#%zu %s\n", at, failure.what());
+    testing::internal::CaptureStdout();
+    const std::string code = failure();
+    const std::string told = testing::internal::GetCapturedStdout();
+    if (code.empty()) return;
+    ++refused;
+    if (code == "E-Insufficient memory") return;
+    const bool inFirstName = at < 12;
+    ASSERT_NE(told.find(path.filename().string()), std::string::npos) << "byte " << at << ": " << code;
+    ASSERT_TRUE(inFirstName || told.find("eader ") != std::string::npos) << "byte " << at << ": " << code;
+  }
+
+  void damageEverywhere() {
+    sound = bytes();
+    const har::Unnoticed quietly;
+    ASSERT_EQ(failure(), "");
+    for (std::size_t at = 0; at < sound.size(); ++at) {
+      tryCopy(sound.substr(0, at), at);
+      for (int change : {1, 0x20, 0x80, 0xff}) {
+        std::string damaged = sound;
+        damaged[at] = static_cast<char>(damaged[at] ^ change);
+        tryCopy(damaged, at);
+      }
     }
-  };
-  const har::Unnoticed quietly;
-  testing::internal::CaptureStdout();
-  for (std::size_t at = 0; at < sound.size(); ++at) {
-    tryCopy(sound.substr(0, at), at);
-    for (int change : {1, 0x20, 0x80, 0xff}) {
+    EXPECT_GT(refused, std::ssize(sound));
+    // Faults that make up for each other: small numbers in places of others.
+    std::minstd_rand random(1);
+    for (int copy = 0; copy < 3000; ++copy) {
       std::string damaged = sound;
-      damaged[at] = static_cast<char>(damaged[at] ^ change);
-      tryCopy(damaged, at);
+      for (int i = 0; i < 3; ++i) {
+        const std::int32_t number = static_cast<std::int32_t>(random() % 9) - 4;
+        std::memcpy(&damaged[random() % (sound.size() / 4 - 1) * 4], &number, sizeof number);
+      }
+      tryCopy(damaged, 0);
     }
   }
-  std::istringstream all(testing::internal::GetCapturedStdout());
-  std::string told;
-  for (std::string line; std::getline(all, line); told += line) {
-    if (!line.starts_with('#')) continue;
-    if (line.find("E-Insufficient memory") == std::string::npos) {
-      ASSERT_THAT(told, testing::HasSubstr(path.filename().string())) << line;
-      const bool inFirstName = std::stoul(line.substr(1)) < 12;
-      ASSERT_TRUE(inFirstName || told.find("eader ") != std::string::npos) << line;
-    }
-    told.clear();
-    line.clear();
+
+  std::string sound;
+  int refused = 0;
+};
+
+TEST_F(DamagedFile, IsRefusedByName) {
+  for (char version : {'n', 'a'}) {
+    ovbas1::writehav2char = version;
+    writeEveryType();
+    damageEverywhere();
   }
-  EXPECT_GT(refused, 1000);
+}
+
+TEST_F(DamagedFile, IsRefusedInTheBareLayoutToo) {
+  har::Writer writer(path, har::Layout::Bare);
+  writer.integers("INTS", "", {1, 2, 3});
+  writer.reals(plain(extentsOf(2, 2)), counting(4));
+  writer.close();
+  damageEverywhere();
+}
+
+// Bounds that fit the number of values but not the array.
+TEST_F(DamagedFile, PutsNoValueOutsideTheArray) {
+  har::Writer writer(path);
+  writer.reals(plain(extentsOf(4, 3)), counting(12));
+  writer.close();
+  sound = bytes();
+  const std::size_t firstPair = 4 + 8 + 112 + 8 + 40 + 8 + 4 + 8;
+  const std::array<std::int32_t, 6> bounds[] = {{1, 1, 1, 1, 1, -5}, {1, 4, 1, 3, 2, 2},  {0, 3, 1, 3, 1, 1},
+                                                {2, 5, 1, 3, 1, 1},  {1, 4, 1, -2, 1, 0}, {5, 4, 1, 3, 1, 1}};
+  for (const auto& pairs : bounds) {
+    std::string damaged = sound;
+    std::memcpy(&damaged[firstPair], pairs.data(), sizeof pairs);
+    tryCopy(damaged, firstPair);
+  }
+  EXPECT_EQ(refused, std::ssize(bounds));
 }
 
 TEST_F(HeaderArrayFile, TellsWhatIsWrong) {

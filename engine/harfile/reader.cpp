@@ -52,9 +52,11 @@ struct Block {
     for (int k = 1; k <= 7; ++k) values *= to(k) - from(k) + 1;
     return values;
   }
+  /// Bounds that name positions of the array; an argument without positions has the bounds 1 and 0.
   bool isWithin(const Extents& sizes) const {
     for (int k = 1; k <= 7; ++k) {
-      if (from(k) < 1 || to(k) > sizes(k) || from(k) > std::max(to(k), 1)) return false;
+      const bool none = sizes(k) == 0 && from(k) == 1 && to(k) == 0;
+      if (!none && (from(k) < 1 || from(k) > to(k) || to(k) > sizes(k))) return false;
     }
     return true;
   }

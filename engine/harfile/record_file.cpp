@@ -135,13 +135,13 @@ void RecordFile::turnTo(Doing next) {
 }
 
 void RecordFile::get(void* target, std::size_t bytes) {
-  if (std::fread(target, 1, bytes, file_) == bytes) return;
+  if (bytes == 0 || std::fread(target, 1, bytes, file_) == bytes) return;
   if (std::ferror(file_)) ovrerr(path_);
   failDamaged(path_, "E--END OF FILE DURING READ");
 }
 
 void RecordFile::put(const void* source, std::size_t bytes) {
-  if (std::fwrite(source, 1, bytes, file_) != bytes) ovwerr(path_);
+  if (bytes > 0 && std::fwrite(source, 1, bytes, file_) != bytes) ovwerr(path_);
 }
 
 std::int32_t RecordFile::frame() {
