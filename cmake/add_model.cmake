@@ -1,6 +1,7 @@
 # add_model(NAME DESCRIPTION... [FILES n]) translates a model's description and compiles it into the library NAME.
 # Its header is NAME/program.h; the engine knows the model by NAME::program. NAME is the model's own name in lower case.
-# The auxiliary files NAME.axs and NAME.axt are written to the folder that MODEL_FOLDER names in the code that links it.
+# Code that links it finds the auxiliary files NAME.axs and NAME.axt by the text NAME_MODEL (in capitals): their path
+# without the suffix.
 # A large model compiles faster in several files.
 function(add_model name)
   cmake_parse_arguments(PARSE_ARGV 1 arg "" "FILES" "")
@@ -20,6 +21,7 @@ function(add_model name)
     COMMENT "Translating the model ${name}")
   add_library(${name} STATIC ${sources})
   target_include_directories(${name} PUBLIC ${CMAKE_CURRENT_BINARY_DIR})
-  target_compile_definitions(${name} INTERFACE MODEL_FOLDER="${folder}")
+  string(TOUPPER ${name} capitals)
+  target_compile_definitions(${name} INTERFACE ${capitals}_MODEL="${folder}/${name}")
   target_link_libraries(${name} PUBLIC engine)
 endfunction()

@@ -264,8 +264,12 @@ std::string FunctionCode::binary(const Expression& e) {
 /// its own, since the order in which C++ works out the parts of an expression is open.
 std::string FunctionCode::quotient(const Expression& e) {
   const bool isWatched = !isConstant(e.operands[1]);
-  const std::string numerator = isWatched ? real(e.operands[0]) : operand(e.operands[0], 2);
-  const std::string denominator = isWatched ? real(e.operands[1]) : operand(e.operands[1], 3);
+  const auto part = [&](std::size_t k) {
+    const Expression& one = e.operands[k];
+    if (!isWatched) return operand(one, k == 0 ? 2 : 3);
+    return real(one.kind == Kind::Bracket ? one.operands[0] : one);
+  };
+  const std::string numerator = part(0), denominator = part(1);
   const int number = division_++;
   if (!isWatched) return numerator + " / " + denominator;
   std::vector<int> places = reported_;

@@ -200,7 +200,7 @@ class Allocations {
   std::vector<int> made_;
 };
 
-void addStep(const language::Model& model, const Statement& s, int& updateWrites, DriverCode& driver) {
+void addStep(const language::Model& model, const Statement& s, DriverCode& driver) {
   Lines& steps = driver.steps;
   switch (s.kind) {
     case Kind::Set:
@@ -220,11 +220,8 @@ void addStep(const language::Model& model, const Statement& s, int& updateWrites
     case Kind::Read:
     case Kind::Write:
     case Kind::Display:
-      if (s.updated) {
-        steps.push_back(filled("kgscrs(pass, axs::updateWrites()[{}]);", updateWrites++));
-      } else {
-        steps.push_back(filled("kgscrs(pass, {});", s.item));
-      }
+      if (!s.updated)
+        steps.push_back(filled("kgscrs(pass, {});", s.item));  // updated data are written by the run
       break;
     case Kind::ZeroDivide: {
       const char* const what = s.zeroByZero ? "Zero" : "Nonzero";
@@ -241,14 +238,13 @@ std::vector<DriverCode> statementDrivers(const language::Model& model,
                                          const std::vector<language::DriverRange>& ranges,
                                          const std::vector<Statement>& statements, Allocations* allocations) {
   std::vector<DriverCode> drivers;
-  int updateWrites = 0;
   for (const language::DriverRange& range : ranges) {
     DriverCode& driver = drivers.emplace_back();
     driver.name = range.name;
     if (allocations != nullptr && range.first == 0) allocations->setIsMade(0, driver.steps);
     for (int i = range.first; i < range.last; ++i) {
       const Statement& s = statements[static_cast<std::size_t>(i)];
-      addStep(model, s, updateWrites, driver);
+      addStep(model, s, driver);
       if (s.kind == Kind::Set && allocations != nullptr) allocations->setIsMade(s.number, driver.steps);
     }
   }

@@ -6,6 +6,7 @@
 #include <algorithm>
 #include <string>
 
+#include "registry/kgbas1.h"
 #include "registry/rxinc1.h"
 #include "registry/rxinc5.h"
 #include "registry/sets.h"
@@ -43,6 +44,7 @@ void compute(const Pass& pass, const Facts& facts, std::string_view type, std::s
   aritherror::currentigno = facts.item;
   aritherror::currentigtp = type;
   aritherror::currentline = facts.line;
+  aritherror::currentfile = kgbas1::kmdfilename;
   aritherror::first = {};
   ovaprw();
   Divisions divide(facts.byZero);

@@ -1,5 +1,6 @@
-// Reaches the model's arrays through the table that the generated code exports, and gives them their room: each extent
-// is the size of a set at that moment. Statements rely on some sets having the size that the model fixes.
+// Reaches the model's arrays through the table that the generated code exports, and gives them their room:
+// each extent is the size of a set at that moment. Statements rely on some sets having the size that the
+// model fixes.
 
 #include "statements/storage.h"
 
@@ -28,13 +29,15 @@ Extents sizesNow(const StorageRow& row) {
     const int size = extent.set == 0 ? 1 : rxinc5::ssz(extent.set);
     require(size >= 0, "E-Set size should not be negative");
     if (extent.fixed != 0 && size != extent.fixed) {
-      say("\n %% Set {} has {} elements, but the model relies on {}.", rxinc5::stnm(extent.set), size, extent.fixed);
+      say("\n %% Set {} has {} elements, but the model relies on {}.", rxinc5::stnm(extent.set), size,
+          extent.fixed);
       fail("E-SIZE1 problem");
     }
     sizes(k) = size;
     total *= std::min<std::int64_t>(size, std::numeric_limits<int>::max());
     if (total > std::numeric_limits<int>::max()) {
-      say("\n %% The array of {} would have more than {} elements.", row.name, std::numeric_limits<int>::max());
+      say("\n %% The array of {} would have more than {} elements.", row.name,
+          std::numeric_limits<int>::max());
       fail("E-One array too large");
     }
   }
@@ -67,7 +70,9 @@ const Model& model() {
   return *current;
 }
 
-void setModel(const Model& m) { current = &m; }
+void setModel(const Model& m) {
+  current = &m;
+}
 
 void ssal1c(int c) {
   Routine here{"SSAL1C"};
@@ -125,5 +130,9 @@ void ssaluc() {
   allocateMissing(model().updatedValues);
 }
 
-void ssdavc() { releaseAll(model().variables); }
-void ssdauc() { releaseAll(model().updatedValues); }
+void ssdavc() {
+  releaseAll(model().variables);
+}
+void ssdauc() {
+  releaseAll(model().updatedValues);
+}

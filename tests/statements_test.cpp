@@ -1,0 +1,172 @@
+// The statements of a model in their frame: a tiny model whose values can be worked out by hand, and the
+// whole model held against an evaluation of its description that shares nothing with the generated code.
+
+#include <gmock/gmock.h>
+#include <gtest/gtest.h>
+
+#include <cstring>
+#include <sstream>
+
+#include "driver/run_position.h"
+#include "registry/auxiliary_files.h"
+#include "registry/rxinc1.h"
+#include "registry/rxinc5.h"
+#include "setup/pass_plan.h"
+#include "statements/pass.h"
+#include "statements/storage.h"
+#include "statements/submatrix.h"
+#include "support/failure.h"
+#include "tiny/program.h"
+
+using testing::ElementsAre;
+using testing::HasSubstr;
+
+namespace {
+
+/// What the terminal shows while something runs.
+template <class Work>
+std::string shownBy(Work work) {
+  testing::internal::CaptureStdout();
+  work();
+  std::fflush(stdout);
+  return testing::internal::GetCapturedStdout();
+}
+
+std::vector<float> valuesOf(const View& view) {
+  return {view.reals(), view.reals() + view.count()};
+}
+
+/// Keeps the entries as text, a line for each submatrix: equation, variable, and "row,column: value".
+class EntryList : public EquationSystem {
+ public:
+  void receive(int equation, int variable, std::span<const Entry> entries) override {
+    std::ostringstream text;
+    text << rxinc1::eqnam(equation) << ' ' << rxinc1::vcnam(variable);
+    for (const Entry& one : entries) text << "  " << one.row << ',' << one.column << ": " << one.value;
+    all.push_back(text.str());
+  }
+  std::vector<std::string> all;
+};
+
+class TinyModel : public testing::Test {
+ protected:
+  TinyModel() {
+    loadAuxiliaryFiles(TINY_MODEL, tiny::program.creation);
+    setModel(tiny::program);
+    rxinc1::smnd.assign(rxinc1::numvc, 'y');
+    kgpf1.preliminary = pass.preliminary = true;
+    runFormulas();
+    ssalvc();
+    ssaluc();
+    kgpf1 = {.subinterval = 1, .calculation = 1, .pass = 1};
+    pass = {.first = true};
+    runFormulas();
+    pass.first = false;
+  }
+
+  void runFormulas() {
+    kgrftd(kgpf1);
+    run(model().formulas);
+  }
+  void run(std::span<const Driver> drivers) {
+    for (const Driver driver : drivers) driver(pass);
+  }
+  /// Runs the formulas again and answers how they failed.
+  std::string failure() {
+    try {
+      run(model().formulas);
+    } catch (const Failure& problem) {
+      return problem.code();
+    }
+    return "";
+  }
+  /// The first formula for a coefficient.
+  static char& flagOf(int coefficient) {
+    int next = 1;
+    for (int item = 1;; next += rxinc5::ncsrig(item++)) {
+      if (rxinc5::igtp(item) == "fm" && rxinc5::csrig(next) == coefficient) return rxinc5::doig(item);
+    }
+  }
+
+  Pass pass;
+};
+
+TEST_F(TinyModel, ComputesFormulasInTheWrittenOrder) {
+  using namespace tiny::kw_c11;
+  const auto of = [](Storage& array) { return valuesOf(array.view()); };
+  EXPECT_THAT(of(c00008), ElementsAre(1, 1));                  // 1 is lost beside the large number, each time
+  EXPECT_THAT(of(c00009), ElementsAre(3, 6));                  // sums over the goods of an industry
+  EXPECT_THAT(of(c00010), ElementsAre(1, 2));                  // counted in whole numbers
+  EXPECT_THAT(of(c00011), ElementsAre(-3, -4, 7));             // each good by another rule
+  EXPECT_THAT(of(c00004), ElementsAre(1, 0.5, 1, 2, 0.5, 2));  // with a default for 0/0
+}
+
+TEST_F(TinyModel, LeavesOutWhatThePassDoesNotWant) {
+  tiny::kw_c11::c00003(1, 1) = 5;
+  tiny::kw_c11::c00007(1) = 0.9F;  // initial: not worked out again
+  flagOf(3) = 'n';
+  EXPECT_EQ(failure(), "");
+  EXPECT_EQ(tiny::kw_c11::c00003(1, 1), 5);
+  EXPECT_EQ(tiny::kw_c11::c00007(1), 0.9F);
+}
+
+TEST_F(TinyModel, ReportsTheFirstDivisionByZeroAfterAllElementsAreDone) {
+  tiny::kw_c11::c00007(1) = 0;
+  std::string code;
+  const std::string text = shownBy([&] { code = failure(); });
+  EXPECT_EQ(code, "E-Division by zero");
+  EXPECT_THAT(text, HasSubstr("formula for coefficient \"RATIO\""));
+  EXPECT_THAT(text, HasSubstr("numerator=1"));
+  EXPECT_THAT(text,
+              testing::ContainsRegex("index \"c\" from set \"COM\", value \"food\"(.|\n)*index \"i\"(.|\n)*"
+                                     "index \"m\" from set \"MAR\", value \"tools\""));
+  EXPECT_THAT(text, HasSubstr("S00016"));
+  EXPECT_EQ(tiny::kw_c11::c00005(3, 2), 0.03F);  // the quotient counts as 1
+
+  tiny::kw_c11::c00003(2, 1) = 50;  // 0/0 has a default there, 46/0 has none
+  flagOf(3) = 'n';
+  shownBy([&] { code = failure(); });
+  EXPECT_EQ(code, "E-Unexpected division of nonzero by zero");
+}
+
+TEST_F(TinyModel, TellsWhereAnAssertionFails) {
+  tiny::kw_c11::c00007(1) = 0.8F;
+  std::string code;
+  const std::string text = shownBy([&] { code = failure(); });
+  EXPECT_EQ(code, "E-Assertion does not hold");
+  EXPECT_THAT(text, HasSubstr("Assertion \"few are used\" does not hold"));
+  EXPECT_THAT(text, HasSubstr("tiny.model"));
+  EXPECT_THAT(text, HasSubstr("(\"tools\",\"mill\")"));
+  EXPECT_THAT(text, testing::Not(HasSubstr("\"cloth\"")));
+}
+
+TEST_F(TinyModel, DeliversTheEntriesOfItsEquations) {
+  EntryList system;
+  pass.system = &system;
+  run(model().equations);
+  EXPECT_THAT(system.all, ElementsAre("E_x x  1,1: 1  2,2: 1  3,3: 1  4,4: 1  5,5: 1  6,6: 1",
+                                      "E_x p  1,1: 1  2,2: 2  3,3: 3  4,1: 2  5,2: 4  6,3: 6",
+                                      "E_x y  1,1: -1  2,1: -1  3,1: -1  4,1: -1  5,1: -1  6,1: -1",
+                                      "E_y x  1,1: -1  1,2: -1  1,3: -1  2,4: -0.5  2,5: -0.5  2,6: -0.5",
+                                      "E_y p  1,3: 9  2,3: 18", "E_y y  1,1: 1.67772e+07  2,1: 1.67772e+07"));
+  rxinc1::smnd.assign(rxinc1::numvc, 'n');
+  system.all.clear();
+  run(model().equations);
+  EXPECT_TRUE(system.all.empty());
+}
+
+/// A value that grows by a tenth of itself over the whole calculation, in two steps.
+TEST_F(TinyModel, CombinesChangesWithTheValuesBefore) {
+  tiny::kw_v11::v00002(1) = 5;
+  const auto step = [&](float value, Combination combination) {
+    tiny::kw_c11::c00012(1) = value;
+    pass.combination = combination;
+    run(model().updates);
+    return tiny::kw_u11::u00012(1);
+  };
+  EXPECT_FLOAT_EQ(step(100, Combination::Euler), 105);
+  EXPECT_FLOAT_EQ(step(105, Combination::Midpoint), 110.5);
+  EXPECT_FLOAT_EQ(step(110.5, Combination::GraggEnd), 110.5125);
+}
+
+}  // namespace
