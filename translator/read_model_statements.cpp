@@ -120,9 +120,23 @@ void ModelReader::coefficient() {
   const Token name = scanner_.peek();
   newName("coefficient", 12);
   coefficient.sets = declaredSets(indices, name);
+  coefficient.range = range();
   label(coefficient.label);
   end();
   declare(std::move(coefficient), name);
+}
+
+/// >= 0: what the values must keep to.
+std::string ModelReader::range() {
+  for (const std::string comparison : {"GE", "GT", "LE", "LT"}) {
+    if (!scanner_.accept(comparison)) continue;
+    const std::string minus = scanner_.accept("-") ? "-" : "";
+    const Token number = scanner_.next();
+    const bool isNumber = number.kind == Token::Kind::Integer || number.kind == Token::Kind::Real;
+    if (!isNumber || number.text.size() > 19) throw Complaint{number.position, "Expecting a number."};
+    return comparison + " " + minus + number.text;
+  }
+  return {};
 }
 
 void ModelReader::variable() {

@@ -33,6 +33,7 @@ class ModelReader : public language::StatementReader {
   void modelName();
   void setName();
   void coefficient();
+  std::string range();
   void variable();
   void mapping();
   void condensed();

@@ -94,7 +94,8 @@ void fillSubsetsAndFiles(const language::Model& model) {
 void fillCoefficients(const language::Model& model) {
   using namespace rxinc1;
   numcs = static_cast<int>(model.coefficients.size());
-  size(numcs, csnam, cslb, csnind, cstp, csiufm, csnud, csrange, cspostsim, csdif, csmpdm, csmpcd, csmptp);
+  size(numcs, csnam, cslb, csnind, cstp, csiufm, csnud, csrange, csbound, cspostsim, csdif, csmpdm, csmpcd,
+       csmptp);
   csstn.clear();
   for (const language::CoefficientDeclaration& coefficient : model.coefficients) {
     const int c = coefficient.number;
@@ -104,7 +105,8 @@ void fillCoefficients(const language::Model& model) {
     append(csstn, coefficient.sets);
     cstp(c) = coefficient.type;
     csiufm(c) = yes(coefficient.updated);
-    csrange(c) = yes(coefficient.hasRange);
+    csrange(c) = yes(!coefficient.range.empty());
+    csbound(c) = coefficient.range;
     cspostsim(c) = yes(coefficient.postSimulation);
     csdif(c) = coefficient.levelsOf;
     csmpdm(c) = coefficient.domain;

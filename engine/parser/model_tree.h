@@ -123,7 +123,7 @@ struct CoefficientDeclaration {
   bool updated = false;
   bool initial = false;  ///< worked out once from the base data; afterwards only updates change it
   int levelsOf = -1;     ///< variable whose levels value it holds; 0 parameter, -1 neither
-  bool hasRange = false;
+  std::string range;     ///< that its values must keep to, for example "GE 0"; empty for any
 };
 
 struct VariableDeclaration {

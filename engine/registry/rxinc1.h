@@ -21,6 +21,7 @@ inline Store<char> csiufm;            ///< 'y' when an update changes it
 inline Store<char> cscalc;            ///< 'y' when its values are worked out in this run
 inline Store<char> csnud;             ///< 'y' when updates or backsolves need it
 inline Store<char> csrange;           ///< 'y' when the model declares a range for it
+inline Store<std::string> csbound;    ///< the range: GE, GT, LE or LT and a number
 inline Store<char> cspostsim;         ///< 'y' when it belongs to the reports after the simulation
 inline Store<int> csdif;              ///< variable whose levels value it holds; 0 parameter, -1 neither
 inline Store<int> csmpdm, csmpcd;     ///< set mapping: its domain and its codomain; 0 for others

@@ -79,6 +79,7 @@ Columns modelColumns() {
           {"CSPI", 1, &cspostsim, &numcs},
           {"CSMT", 2, &csmptp, &numcs},
           {"CSRC", 1, &csrange, &numcs},
+          {"CSRB", 23, &csbound, &numcs},
 
           {"STNM", 12, &stnm, &numst},
           {"SZUB", 0, &szub, &numst},
