@@ -2,8 +2,10 @@
 
 #include <gmock/gmock.h>
 #include <gtest/gtest.h>
+#include <sys/resource.h>
 #include <unistd.h>
 
+#include <csignal>
 #include <fstream>
 #include <sstream>
 
@@ -17,11 +19,16 @@
 #include "dataio/number_input.h"
 #include "dataio/text_array.h"
 #include "dataio/transfers.h"
+#include "read_model.h"
+#include "registry/auxiliary_files.h"
 #include "registry/rxinc1.h"
 #include "registry/rxinc5.h"
+#include "registry/sets.h"
+#include "setup/command_file.h"
 #include "statements/storage.h"
 #include "support/failure.h"
 #include "support/settings.h"
+#include "tables.h"
 
 namespace fs = std::filesystem;
 using testing::ElementsAre;
@@ -238,7 +245,7 @@ TEST_F(DataTest, TextArraysComeBackAsTheyWereWritten) {
 
 // ---- Data statements
 
-constexpr int arrays = 1, text = 2, newArrays = 3, newText = 4;  // logical files
+constexpr int arrays = 1, plain = 2, newArrays = 3, newPlain = 4;  // logical files
 
 void addFile(const std::string& name, const std::string& type, char form, const std::string& actualName) {
   ++rxinc5::numfl;
@@ -301,7 +308,7 @@ class StatementTest : public DataTest {
 
 TEST_F(StatementTest, TheSameDataComeFromTextAndHeaderArrayFiles) {
   write("data.txt", "4 2 row_order ;\n1 5\n2 6\n3 7\n4 8\n\n4 integer;\n4 3 2 1\n");
-  for (int file : {arrays, text}) {
+  for (int file : {arrays, plain}) {
     fill(std::vector<float>(8, 0));
     kgscrs(first, reading(make, file, "MAKE"));
     kgscrs(first, reading(counted, file, "CNT"));
@@ -311,12 +318,12 @@ TEST_F(StatementTest, TheSameDataComeFromTextAndHeaderArrayFiles) {
   EXPECT_EQ(rxinc1::rdlnm(1), "as read");
   // The next pass reads text files from their start.
   kgcdf();
-  kgscrs(first, reading(make, text, ""));
+  kgscrs(first, reading(make, plain, ""));
   EXPECT_EQ(makeNow(), eight);
 }
 
 TEST_F(StatementTest, APartIsReadIntoItsPlace) {
-  axs::DataStatement s = reading(make, text, "");
+  axs::DataStatement s = reading(make, plain, "");
   s.form = 'S';
   s.over = {tradeable, src};
   s.elements = {0, 2};
@@ -325,24 +332,45 @@ TEST_F(StatementTest, APartIsReadIntoItsPlace) {
   EXPECT_THAT(makeNow(), ElementsAre(0, 0, 0, 0, 10, 20, 0, 30));
 }
 
-TEST_F(StatementTest, LaterPassesFetchUpdatedValues) {
+TEST_F(StatementTest, UpdatedValuesStayInMemory) {
   const axs::DataStatement s = reading(make, arrays, "MAKE");
   kgscrs(first, s);
   const DataVersion start = currentData();
   ssaluc();
   std::ranges::fill_n(ssutp(make).reals(), 8, 7.0F);
-  const Pass later;
-  kgscrs(later, s);
+  takeUpdatedData();
+  kgscrs(Pass{}, s);  // a later pass doesn't go back to the file
   EXPECT_EQ(makeNow(), std::vector<float>(8, 7));
   saveData(start, "start.har");
   useData(loadData("start.har"));
-  kgscrs(later, s);
   EXPECT_EQ(makeNow(), eight);
+}
+
+TEST(DataStatements, RunOnThePassesThatWantThem) {
+  axs::DataStatement read, reportRead, write, toTerminal, display;
+  reportRead.preread = 'n';
+  write.kind = toTerminal.kind = "wr";
+  toTerminal.file = -1;
+  display.kind = "ds";
+  const axs::DataStatement* const statements[] = {&read, &reportRead, &write, &toTerminal, &display};
+  const std::pair<Pass, std::string> passes[] = {
+      {{.preliminary = true}, "r--t-"}, {{.first = true}, "r-wtd"},       {{}, "---td"},
+      {{.postSimulation = 1}, "-----"}, {{.postSimulation = 2}, "rR-t-"}, {{.postSimulation = 3}, "rRwtd"}};
+  for (const auto& [pass, expected] : passes) {
+    std::string found;
+    for (std::size_t i = 0; i < 5; ++i) {
+      const bool due = isDue(*statements[i], 'y', pass, !pass.preliminary && !pass.first);
+      found += due ? "rRwtd"[i] : '-';
+      EXPECT_FALSE(!pass.preliminary && isDue(*statements[i], 'n', pass, false));
+    }
+    EXPECT_EQ(found, expected);
+  }
+  EXPECT_TRUE(isDue(read, 'q', {.postSimulation = 1}, false)) << "data that only the reports need";
 }
 
 TEST_F(StatementTest, DataThatDoNotFitEndTheRun) {
   const std::vector<axs::DataStatement> bad{reading(make, arrays, "NONE"), reading(counted, arrays, "MAKE"),
-                                            reading(make, arrays, "CNT"), reading(make, text, "")};
+                                            reading(make, arrays, "CNT"), reading(make, plain, "")};
   for (const axs::DataStatement& s : bad) EXPECT_THROW(kgscrs(first, s), Failure) << s.name << s.header;
   axs::DataStatement optional = reading(make, arrays, "NONE");
   optional.onlyIfThere = 'y';
@@ -367,7 +395,7 @@ TEST_F(StatementTest, NewFilesAppearWhenTheyAreWhole) {
   set.type = 's';
   set.number = -com;
   kgscrs(first, set);
-  axs::DataStatement inText = writing(make, newText, "");
+  axs::DataStatement inText = writing(make, newPlain, "");
   kgscrs(first, inText);
   EXPECT_FALSE(fs::exists("new.har"));
   EXPECT_FALSE(fs::exists("new.txt"));
@@ -413,6 +441,183 @@ make matrix
   EXPECT_THAT(contentOf("out.dis"), HasSubstr(R"(Display of the MAKE(TRAD,"imp") part of
  'MAKE(COM,SRC)'. This part is of size 3x1.
 )"));
+}
+
+// ---- A whole tiny model with its files
+
+/// Goods whose use and tax rates are updated; the rates stand in a text file.
+const std::string shop = R"(
+Model SHOP;
+File BASE;
+File RATES;
+Set COM # goods # maximum size 9 read elements from file BASE header "COM";
+Set SRC (dom, imp);
+Coefficient (all,c,COM)(all,s,SRC) USE(c,s) # use of goods #;
+Coefficient (all,c,COM) STOCK(c);
+Coefficient (all,c,COM) RATE(c) # tax rates #;
+Coefficient INDEX;
+Variable (all,c,COM) x(c);
+Read USE from file BASE header "USE";
+Read STOCK from file BASE header "STCK";
+Read RATE from file RATES header "RATE";
+Formula (initial) INDEX = 1;
+Equation E_x (all,c,COM) x(c) = 0;
+Update (all,c,COM)(all,s,SRC) USE(c,s) = USE(c,s)*x(c)/100;
+Update (all,c,COM) RATE(c) = RATE(c)*x(c)/100;
+Update INDEX = INDEX*0.1;
+)";
+
+class ShopTest : public testing::Test {
+ protected:
+  ShopTest() {
+    fs::create_directories(folder);
+    fs::current_path(folder);
+    settings.askAgain = false;
+    settings.program = "shop";
+    write("shop.model", shop);
+    language::Model description = readModel({"shop.model"});
+    description.files[1].form = 't';
+    translation::writeAuxiliaryFiles(description, "shop", {"now", "shop.model"});
+    loadAuxiliaryFiles("shop", "now");
+    setModel(model);
+
+    har::Writer out("base.har");
+    out.texts("COM", "goods", {"food", "tools"}, 12);
+    out.reals({.name = "USE", .sizes = {{2, 2, 1, 1, 1, 1, 1}}}, {1, 2, 3, 4});
+    out.reals({.name = "STCK", .sizes = {{2, 1, 1, 1, 1, 1, 1}}}, {5, 6});
+    out.texts("NOTE", "", {"not read by the model"}, 30);
+    out.close();
+    write("rates.txt", "2 real;\n0.1 0.2\n");
+  }
+  ~ShopTest() override {
+    fs::current_path("/");
+    fs::remove_all(folder);
+  }
+
+  static void commandFile(std::string_view text) {
+    write("run.cmf", text);
+    kgrcmf("run.cmf");
+  }
+  /// The reads of the model, as on the first pass of a run.
+  static void readData() {
+    rxinc5::doig.assign(rxinc5::numig, 'q');
+    for (const bool preliminary : {true, false}) {
+      const Pass pass{.preliminary = preliminary, .first = !preliminary};
+      for (int item = 1; item <= rxinc5::numig; ++item) {
+        if (rxinc5::igtp(item) == "st") kgst(pass, item);
+        if (rxinc5::igtp(item) == "rd") kgscrs(pass, item);
+        if (preliminary && item == 2) ssalac();
+      }
+      kgcdf();
+    }
+  }
+  static std::string contentOf(const fs::path& file) {
+    std::stringstream text;
+    text << std::ifstream(file).rdbuf();
+    return text.str();
+  }
+  static void write(const fs::path& file, std::string_view text) { std::ofstream(file) << text; }
+
+  const fs::path folder = fs::temp_directory_path() / ("shop" + std::to_string(getpid()));
+
+  static inline Array<float, 2> use, useUpdated;
+  static inline Array<float, 1> stock, rate, rateUpdated, index, indexUpdated;
+  static inline const StorageRow coefficients[] = {{1, "USE", 'r', false, 2, {{1, 0}, {2, 0}}, use},
+                                                   {2, "STOCK", 'r', false, 1, {{1, 0}}, stock},
+                                                   {3, "RATE", 'r', false, 1, {{1, 0}}, rate},
+                                                   {4, "INDEX", 'r', false, 1, {{0, 0}}, index}};
+  static inline const StorageRow updates[] = {{1, "USE", 'r', false, 2, {{1, 0}, {2, 0}}, useUpdated},
+                                              {3, "RATE", 'r', false, 1, {{1, 0}}, rateUpdated},
+                                              {4, "INDEX", 'r', false, 1, {{0, 0}}, indexUpdated}};
+  static inline const Model model{"shop", "now", {}, 0, 0, {}, {}, {}, coefficients, {}, updates};
+};
+
+const std::string shopFiles = "file BASE = base.har ;\nfile RATES = rates.txt ;\n";
+
+TEST_F(ShopTest, UpdatedFilesServeAsDataOfTheNextRun) {
+  commandFile(shopFiles +
+              "updated file BASE = new.har ;\nupdated file RATES = new.txt ;\n"
+              "updated formula initial data = initial.har ;\n");
+  const std::string before = contentOf("base.har") + contentOf("rates.txt");
+  kgoadf({.formulaInitial = true});
+  readData();
+  DataVersion made;
+  for (const std::vector<float>& values :
+       std::vector<std::vector<float>>{{10, 20, 30, 40}, {}, {0.3F, 0.4F}, {1.1F}}) {
+    made.values.push_back(values);
+  }
+  useData(made);
+  writeUpdatedFiles({.method = "euler", .steps = {1}});
+
+  har::Reader file("new.har");
+  EXPECT_THAT(file.reals("USE").values, ElementsAre(10, 20, 30, 40));
+  EXPECT_THAT(file.reals("STCK").values, ElementsAre(5, 6));
+  EXPECT_THAT(file.texts("COM"), ElementsAre("food", "tools"));
+  EXPECT_FALSE(file.has("NOTE"));
+  EXPECT_THAT(file.texts("XXHS"), testing::Contains("Simulation used Johansen's method."));
+  TextFile text;
+  ASSERT_TRUE(text.open("new.txt", TextFile::Mode::Read));
+  EXPECT_THAT(readTextArray(text, 'r').reals, ElementsAre(0.3F, 0.4F));
+  EXPECT_THAT(har::Reader("initial.har").reals("C004").values, ElementsAre(1.1F));
+  EXPECT_EQ(contentOf("base.har") + contentOf("rates.txt"), before);
+}
+
+TEST_F(ShopTest, NoDataFileIsEverWrittenOver) {
+  fs::create_symlink("base.har", "link.har");
+  const std::string updated = "updated file RATES = new.txt ;\n";
+  const std::string bad[] = {
+      "",                                                            // names are missing
+      shopFiles,                                                     // those of updated files too
+      shopFiles + updated + "updated file BASE = base.har ;\n",      // the original
+      shopFiles + updated + "updated file BASE = ./link.har ;\n",    // by another name
+      shopFiles + updated + "updated file BASE = new.txt ;\n",       // the same file twice
+      shopFiles + updated + "updated file BASE = none/new.har ;\n",  // no such folder
+      shopFiles + updated + "updated file BASE = new.har ;\nfile OTHER = x ;\n",  // no such logical file
+      shopFiles + updated + "updated file BASE = new.har ;\nfile BASE = other.har ;\n",  // named twice
+      "file BASE = none.har ;\nfile RATES = rates.txt ;\n" + updated +
+          "updated file BASE = new.har ;\n",  // not there
+  };
+  const std::string before = contentOf("base.har") + contentOf("rates.txt");
+  for (const std::string& text : bad) {
+    commandFile(text);
+    EXPECT_THROW(kgoadf({}), Failure) << text;
+    EXPECT_EQ(contentOf("base.har") + contentOf("rates.txt"), before) << text;
+    EXPECT_FALSE(fs::exists("new.har") || fs::exists("new.txt")) << text;
+  }
+}
+
+TEST_F(ShopTest, AFullDiskEndsTheRunAndLeavesNoHalfFile) {
+  commandFile(shopFiles + "updated file BASE = new.har ;\nupdated file RATES = new.txt ;\n");
+  write("new.har", "of an earlier run");
+  kgoadf({});
+  readData();
+  std::signal(SIGXFSZ, SIG_IGN);
+  rlimit limit{};
+  getrlimit(RLIMIT_FSIZE, &limit);
+  const rlimit small{.rlim_cur = 1000, .rlim_max = limit.rlim_max};
+  setrlimit(RLIMIT_FSIZE, &small);
+  EXPECT_THROW(writeUpdatedFiles({}), Failure);
+  setrlimit(RLIMIT_FSIZE, &limit);
+  EXPECT_EQ(contentOf("new.har"), "of an earlier run");
+  EXPECT_EQ(std::distance(fs::directory_iterator("."), {}), 7);  // nothing else is left behind
+}
+
+TEST_F(ShopTest, TheCoefficientValueFileHoldsEveryCoefficient) {
+  commandFile(shopFiles);
+  kgoadf({.updatedFiles = false});
+  readData();
+  rxinc1::cscalc.assign(rxinc1::numcs, 'y');
+  coefficientFiles.cvl = "shop.cvl";
+  kgwacv({.first = true});
+  finishCoefficientFiles();
+  har::Reader file("shop.cvl");
+  EXPECT_THAT(file.texts("CSNM"), ElementsAre("USE", "STOCK", "RATE", "INDEX"));
+  EXPECT_THAT(file.integers("SSZ").values, ElementsAre(2, 2));
+  EXPECT_THAT(file.texts("STEL"), ElementsAre("food", "tools", "dom", "imp"));
+  EXPECT_THAT(file.reals("0001").values, ElementsAre(1, 2, 3, 4));
+  EXPECT_EQ(file.find("0001")->longName, "USE use of goods");
+  EXPECT_THAT(file.reals("0003").values, ElementsAre(0.1F, 0.2F));
+  EXPECT_TRUE(file.has("0002") && file.has("0004"));
 }
 
 }  // namespace

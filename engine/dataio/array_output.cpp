@@ -85,7 +85,7 @@ void writeArray(har::Writer& out, const ArrayToWrite& array) {
   header.coefficient = nameOf(array.kind, array.number).substr(0, elementLength);
   for (std::size_t k = 0; k < static_cast<std::size_t>(section.rank); ++k)
     header.arguments.push_back(argumentOf(section, k));
-  out.reals(header, kgcuvtv(array.kind, array.number, section, array.which));
+  out.reals(header, kgcuvtv(array.kind, array.number, section));
 }
 
 void writeArray(const TextOutput& out, const ArrayToWrite& array) {
@@ -104,8 +104,7 @@ void writeArray(const TextOutput& out, const ArrayToWrite& array) {
   if (isIntegers(array) && !becomesReal(array)) {
     rwi2tx(out, name, array.section, integerValues(array.number, array.section), array.style);
   } else {
-    rwr7tx(out, name, array.section, kgcuvtv(array.kind, array.number, array.section, array.which),
-           array.style);
+    rwr7tx(out, name, array.section, kgcuvtv(array.kind, array.number, array.section), array.style);
   }
 }
 
@@ -122,7 +121,7 @@ void kgwrig(const TextOutput& out, const ArrayToWrite& array) {
   out.line("");
   out.line(line + (section.rank == 0 ? "" : ")") + "  /");
 
-  const std::vector<float> values = kgcuvtv(array.kind, array.number, section, array.which);
+  const std::vector<float> values = kgcuvtv(array.kind, array.number, section);
   bool anyWritten = false;
   std::vector<int> sizes(section.sizes.value.begin(), section.sizes.value.begin() + section.rank);
   for (std::size_t i = 0; i < values.size(); ++i) {

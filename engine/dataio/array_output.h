@@ -12,7 +12,6 @@ struct ArrayToWrite {
   Quantity kind = Quantity::Coefficient;
   int number = 0;
   Section section = {};
-  ValueKind which = ValueKind::Current;
   std::string header = {}, longName = {};
   std::string label = {};  ///< for the heading on a text file
   TextStyle style = {};

@@ -216,6 +216,7 @@ void kgwavc() {
 
 void kgwacv(const Pass& pass) {
   Routine here{"KGWACV"};
+  const har::Unnoticed unnoticed;
   if (pass.preliminary) return;
   const bool simulates = !coefficientFiles.slc.empty();
   if (pass.first && pass.postSimulation == 0) {
@@ -240,6 +241,7 @@ void kgwacv(const Pass& pass) {
 
 void finishCoefficientFiles() {
   Routine here{"KGWACV"};
+  const har::Unnoticed unnoticed;
   const bool both = before && after;
   finish(before, coefficientFiles.slc.empty() ? coefficientFiles.cvl : coefficientFiles.slc, "SLC file");
   finish(after, coefficientFiles.udc, "UDC file");

@@ -32,10 +32,6 @@ Quantity kindOf(const DataStatement& s) {
   return s.ofVariable ? Quantity::Variable : Quantity::Coefficient;
 }
 
-bool isEchoed(const DataStatement& s) {
-  return rxinc5::doig(s.item) == 'y';
-}
-
 Section sectionOf(const DataStatement& s) {
   const int number = std::abs(s.number);
   return sectionOf(kindOf(s), number, s.over, s.elements);
@@ -49,35 +45,21 @@ void put(const Section& section, const TextArray& array, const View& target) {
   }
 }
 
-/// The amount of data must be what the model expects; arguments of size 1 don't count.
-void requireSizes(const har::Header& found, const Section& expected) {
-  const auto shown = [](const Extents& sizes) {
-    std::string text;
-    for (int size : sizes.value) text += size == 1 ? "" : (text.empty() ? "" : "x") + std::to_string(size);
-    return text.empty() ? "1" : text;
-  };
-  if (shown(found.sizes) == shown(expected.sizes)) return;
-  say("\n Expecting data of size {} but found\n     data of size {} on the file.", shown(expected.sizes), shown(found.sizes));
-  say(" Amount of data at header '{}' is not as expected.", found.name);
-  fail("E-Unexpected amount of data");
-}
-
 /// Takes the values from a Header Array file; false when the statement does without.
 bool readHeaderArray(const DataStatement& s, const Section& section, const View& target) {
   har::Reader& file = headerArrayFile(s.file);
   const har::Header* header = file.find(s.header);
   if (header == nullptr && s.onlyIfThere == 'y') {
-    if (isEchoed(s)) say("  [Header \"{}\" does not exist so nothing read.]", s.header);
+    say("  [Header \"{}\" does not exist so nothing read.]", s.header);
     return false;
   }
-  if (header != nullptr) requireSizes(*header, section);
   if (target.type == 'r') {
-    const har::Reals found = file.reals(s.header);
+    const har::Reals found = file.reals(s.header, section.sizes);
     kgcse(*header, s.name, section);
     putInto(section, found.values.data(), target.reals());
   } else {
     require(section.rank <= 2, "E-Int coeffs read must have dim at most 2 here");
-    const har::Integers found = file.integers(s.header);
+    const har::Integers found = file.integers(s.header, section.sizes(1), section.sizes(2));
     putInto(section, found.values.data(), target.integers());
   }
   rxinc1::rdlnm(s.read) = header->longName;
@@ -96,15 +78,9 @@ void readText(const DataStatement& s, const Section& section, const View& target
   }
 }
 
-void read(const DataStatement& s, bool fromFile) {
-  if (isEchoed(s)) say("Reading '{}'", s.name);
+void read(const DataStatement& s) {
   const Section section = sectionOf(s);
   const View target = ssctp(s.number);
-  if (!fromFile) {
-    const std::vector<float> values = kgcuvtv(Quantity::Coefficient, s.number, section, ValueKind::Updated);
-    putInto(section, values.data(), target.reals());
-    return;
-  }
   if (s.fileForm == 'h') {
     if (!readHeaderArray(s, section, target)) return;
   } else {
@@ -151,7 +127,6 @@ void writeSet(const DataStatement& s, const Pass& pass) {
     kgwase(newHeaderArrayFile(s.file), pass.postSimulation == 3);
     return;
   }
-  if (isEchoed(s)) say("Writing elements of set '{}'", s.name);
   const int set = -s.number;
   if (s.fileForm == 'h') {
     const bool given = s.longNameBlank || !trimmed(s.longName).empty();
@@ -166,7 +141,6 @@ void writeSet(const DataStatement& s, const Pass& pass) {
 }
 
 void write(const DataStatement& s) {
-  if (isEchoed(s)) say("Writing '{}'", s.name);
   const Section section = sectionOf(s);
   ArrayToWrite array{
       .kind = kindOf(s), .number = s.number, .section = section, .header = s.header, .label = s.label};
@@ -188,7 +162,6 @@ void write(const DataStatement& s) {
 }
 
 void display(const DataStatement& s) {
-  if (isEchoed(s)) say("Displaying '{}'", s.name);
   const int number = std::abs(s.number);
   const Quantity kind = s.number < 0 ? Quantity::Variable : kindOf(s);
   const Section section = sectionOf(kind, number, s.over, s.elements);
@@ -199,24 +172,27 @@ void display(const DataStatement& s) {
   }
 }
 
+void tell(const DataStatement& s) {
+  if (s.kind == "rd") say("Reading '{}'", s.name);
+  if (s.kind == "ds") say("Displaying '{}'", s.name);
+  if (s.kind != "wr" && s.kind != "wm") return;
+  if (s.type == 's') say("Writing elements of set '{}'", s.name);
+  if (s.type != 's' && s.type != 'S') say("Writing '{}'", s.name);
+}
+
 }  // namespace
 
-DataWork workOf(const DataStatement& s, char flag, const Pass& pass, bool wasRead) {
+bool isDue(const DataStatement& s, char flag, const Pass& pass, bool wasRead) {
+  const bool isFile = s.kind == "ds" || s.file != terminal;
   if (s.kind == "rd") {
-    if (pass.preliminary) return s.preread == 'y' ? DataWork::ReadFile : DataWork::Nothing;
-    if (flag == 'n') return DataWork::Nothing;
-    if (pass.postSimulation >= 2) return DataWork::ReadFile;
-    if (pass.first) return s.preread == 'y' ? DataWork::ReadFile : DataWork::Nothing;
-    if (s.updated == 'y') return DataWork::FetchUpdated;
-    return wasRead || s.preread != 'y' ? DataWork::Nothing : DataWork::ReadFile;
+    if (pass.preliminary) return s.preread == 'y';
+    if (pass.postSimulation > 1) return flag == 'y';
+    return flag != 'n' && s.preread == 'y' && (pass.first || !wasRead);
   }
-  // Files are written once, the terminal whenever the statement runs.
-  const bool toTerminal = s.kind != "ds" && s.file == terminal;
-  if (s.type != 'S' && flag != 'y') return DataWork::Nothing;
-  if (pass.preliminary || pass.postSimulation == 2) return toTerminal ? DataWork::Write : DataWork::Nothing;
-  if (pass.postSimulation == 1) return DataWork::Nothing;
-  if (s.kind == "ds") return DataWork::Write;
-  return pass.first || pass.postSimulation == 3 || toTerminal ? DataWork::Write : DataWork::Nothing;
+  if (s.type != 'S' && flag != 'y') return false;
+  if (pass.postSimulation == 1) return false;
+  if (pass.preliminary || pass.postSimulation == 2) return !isFile;
+  return s.kind == "ds" || !isFile || pass.first || pass.postSimulation == 3;
 }
 
 void kgscrs(const Pass& pass, int item) {
@@ -228,10 +204,10 @@ void kgscrs(const Pass& pass, const DataStatement& s) {
   require(!s.updateMode, "E-Expect wr or wm in UPDMOD");
   if (s.kind == "rd" && alreadyRead.size() < rxinc1::numrd) alreadyRead.resize(rxinc1::numrd);
   require(s.kind != "rd" || (s.read >= 1 && s.read <= rxinc1::numrd), "E-READNO out of range");
-  const DataWork work = workOf(s, rxinc5::doig(s.item), pass, s.kind == "rd" && alreadyRead(s.read));
-  if (work == DataWork::Nothing) return;
+  if (!isDue(s, rxinc5::doig(s.item), pass, s.kind == "rd" && alreadyRead(s.read))) return;
+  if (pass.echo) tell(s);
   if (s.kind == "rd") {
-    read(s, work == DataWork::ReadFile);
+    read(s);
   } else if (s.kind == "ds") {
     display(s);
   } else if (s.type == 's' || s.type == 'S') {

@@ -10,8 +10,6 @@ void kgscrs(const Pass& pass, int item);
 /// The same for a statement that isn't the model's own, as a Command file may add them.
 void kgscrs(const Pass& pass, const axs::DataStatement& statement);
 
-/// What a data statement does on a pass.
-enum class DataWork { Nothing, ReadFile, FetchUpdated, Write };
-
-/// flag: what rxinc5::doig says of the statement on this pass. wasRead: the run has read these data already.
-DataWork workOf(const axs::DataStatement& statement, char flag, const Pass& pass, bool wasRead);
+/// Whether a data statement has anything to do on a pass. flag: what rxinc5::doig says of it. wasRead: the
+/// run has read these data already.
+bool isDue(const axs::DataStatement& statement, char flag, const Pass& pass, bool wasRead);

@@ -2,15 +2,10 @@
 
 #include "dataio/data_versions.h"
 
-#include <algorithm>
-
 #include "dataio/fields.h"
 #include "dataio/values.h"
 #include "harfile/header_array.h"
 #include "registry/rxinc1.h"
-#include "statements/storage.h"
-#include "support/failure.h"
-#include "support/numbers.h"
 
 namespace {
 
@@ -34,14 +29,13 @@ DataVersion updatedData() {
 }
 
 void useData(const DataVersion& version) {
-  ssaluc();
   for (int c = 1; c <= version.values.size(); ++c) {
-    const std::vector<float>& values = version.values(c);
-    if (rxinc1::csiufm(c) != 'y') continue;
-    const View target = ssutp(c);
-    require(target.count() == std::ssize(values), "E-Values of another size");
-    std::ranges::copy(values, target.reals());
+    if (rxinc1::csiufm(c) == 'y') kg1datcv(Quantity::Coefficient, c, version.values(c));
   }
+}
+
+void takeUpdatedData() {
+  useData(updatedData());
 }
 
 void saveData(const DataVersion& version, const std::filesystem::path& file) {

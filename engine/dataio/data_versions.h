@@ -1,14 +1,15 @@
 #pragma once
-// Versions of the data. The first pass of a run takes all data from the files. From then on the values that
-// updates change stay in memory: after the updates of a pass they stand in the update arrays (ssutp), and the
-// reads of the next pass fetch them from there. The driver moves between versions with three calls:
+// Versions of the data. The first pass of a run takes all data from the files. From then on data stay in
+// memory: what no update changes keeps its place, and new values of the rest stand in the update arrays
+// (ssutp) until the next pass takes them. The driver moves between versions:
 //
+//   before each further pass of a multi-step calculation                      takeUpdatedData()
 //   start of a subinterval, after the reads and formulas of its first pass    start = currentData()
 //   end of multi-step calculation k, after its last updates                   made[k] = updatedData()
 //   before calculation 2 and 3, and before a subinterval is done again        useData(start)
-//   after the extrapolation: the next subinterval and the reports after the simulation go on from its result
+//   after the extrapolation: the next subinterval, the updated data files and the reports go on from its
+//   result
 //                                                                             useData(extrapolated)
-//   after the last subinterval                                                writeUpdatedFiles()
 
 #include <filesystem>
 #include <vector>
@@ -24,8 +25,11 @@ struct DataVersion {
 DataVersion currentData();
 /// The data that the updates of this pass have made.
 DataVersion updatedData();
-/// The next reads fetch these data.
+
+/// The coefficients take the values of a version.
 void useData(const DataVersion& version);
+/// The coefficients take the values that the last updates have made.
+void takeUpdatedData();
 
 /// A version as a file, for another process of the run.
 void saveData(const DataVersion& version, const std::filesystem::path& file);

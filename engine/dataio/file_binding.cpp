@@ -171,7 +171,7 @@ void bindUpdated(const DataFileUse& use, std::vector<UsedFile>& files) {
       failUnnamed(filled("updated data file with logical name '{}'", logicalName),
                   "updated file " + logicalName, "E-One updated data file not named");
     }
-    files.push_back({name, logicalName, true});
+    files.push_back({name, "updated " + logicalName, true});
   }
   bindFurther(1, rxinc5::fludst(rxinc5::numfl + 1) == 'y', "updated terminal data",
               "data read initially from the terminal", "E-Updated terminal data file not named", files);

@@ -6,6 +6,7 @@
 #include <algorithm>
 #include <vector>
 
+#include "manual/references.h"
 #include "registry/rxinc5.h"
 #include "support/failure.h"
 #include "support/messages.h"
@@ -151,9 +152,11 @@ void kgcse(const har::Header& found, std::string_view coefficient, const Section
     tell(fatal->detail);
     say("({} information mismatch reading from header '{}')", fatal->what, found.name);
     say(" You can turn off check-on-read.");
+    ovmanref::manreftt("ovd3.4.4");
     fail("E:Check-on-read fatal error");
   }
   if (discrepancies.empty()) return;
   say("(%%WARNING. {} info mismatch reading from header '{}')", discrepancies.front().what, found.name);
+  ovmanref::manreftt("ovd3.4.4");
   noteWarning("W-Check-on-read warning");
 }

@@ -6,6 +6,7 @@
 
 #include "dataio/number_input.h"
 #include "dataio/text_array.h"
+#include "manual/references.h"
 #include "support/failure.h"
 #include "support/messages.h"
 #include "support/names.h"
@@ -181,6 +182,8 @@ class HeadingParser {
     say("  <header> and <longname> are optional.");
     say("\n They take the form HEADER \"....\" and LONGNAME \".....\" respectively");
     say(" In all cases a semicolon ';' is required at the end.");
+    say(" The documentation has syntax details and examples.");
+    ovmanref::manreftt("ovd4.6");
     say("\n  When reading \"amount of data\" information from a text file,\n  {}.", message);
     refuseLine();
   }

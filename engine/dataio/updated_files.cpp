@@ -27,7 +27,6 @@ int sourceOf(const DataStatement& s) {
 ArrayToWrite arrayOf(const DataStatement& s) {
   ArrayToWrite array{.number = s.number, .header = s.header};
   array.section = sectionOf(Quantity::Coefficient, s.number, s.over, s.elements);
-  array.which = s.updated == 'y' ? ValueKind::Updated : ValueKind::Current;
   array.asNames = s.kind == "wm" && s.mappingForm == 'c';
   if (s.read > 0) array.longName = rxinc1::rdlnm(s.read);
   if (trimmed(array.longName).empty()) array.longName = rxinc1::cslb(s.number).substr(0, 70);
