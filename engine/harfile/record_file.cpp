@@ -101,8 +101,10 @@ RecordFile::RecordFile(const std::filesystem::path& path, Mode mode) : path_(pat
     tellNotOpened(path, mode == Mode::Create, errno);
     fail("E-Unable to open file");
   }
-  buffer_.resize(bufferSize);
-  std::setvbuf(file_, buffer_.data(), _IOFBF, bufferSize);
+  if (mode != Mode::Read) {  // long records are read past the stream's buffer, but written through it
+    buffer_.resize(bufferSize);
+    std::setvbuf(file_, buffer_.data(), _IOFBF, bufferSize);
+  }
   if (mode == Mode::Create) return;
   const auto size = std::filesystem::file_size(place, wrong);
   if (wrong) ovrerr(path);

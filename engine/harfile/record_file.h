@@ -83,7 +83,7 @@ class RecordFile {
   void put(const void* source, std::size_t bytes);
 
   std::FILE* file_ = nullptr;
-  std::vector<char> buffer_;  ///< the stream's own would be smaller than a record
+  std::vector<char> buffer_;  ///< for writing; the stream's own is smaller than a record
   std::filesystem::path path_;
   std::int64_t at_ = 0;
   std::int64_t size_ = 0;
