@@ -4,9 +4,9 @@
 
 #include <algorithm>
 #include <cctype>
-#include <charconv>
 #include <optional>
 
+#include "closure/arguments.h"
 #include "registry/components.h"
 #include "registry/rxinc1.h"
 #include "registry/rxinc5.h"
@@ -14,18 +14,18 @@
 #include "support/failure.h"
 #include "support/messages.h"
 #include "support/names.h"
+#include "support/numbers.h"
 
 namespace {
 
-bool beginsWithDigit(const std::string& word) {
-  return std::isdigit(static_cast<unsigned char>(word.front())) != 0;
+bool isDigit(char c) {
+  return std::isdigit(static_cast<unsigned char>(c)) != 0;
 }
 
 /// The numbers of a list such as "1-3 , 7 9". They may come spread over several words.
 class NumberList {
  public:
-  NumberList(const Statement& statement, std::size_t word, int variable)
-      : statement_(statement), variable_(variable) {
+  NumberList(const Statement& statement, std::size_t word, int variable) : variable_(variable) {
     for (next_ = word; next_ <= statement.words.size(); ++next_) {
       const std::string& piece = statement.word(next_);
       if (piece.find_first_not_of("0123456789-,") != std::string::npos) break;
@@ -35,17 +35,13 @@ class NumberList {
 
   std::vector<int> read() {
     std::vector<int> numbers;
+    std::vector<bool> found(static_cast<std::size_t>(rxinc1::ncp(variable_)) + 1);
     while (skipBlanks()) {
       const int first = number(), last = take('-') ? number() : first;
       if (last < first) refuse(" Input of the form M - N is only accepted if M is less than or equal to N.");
-      if (last > rxinc1::ncp(variable_)) {
-        say("\n You have specified at least {} components of\n variable '{}' but this only has {} "
-            "components.",
-            last, rxinc1::vcnam(variable_), rxinc1::ncp(variable_));
-        fail("E-Too many components specified");
-      }
       for (int n = first; n <= last; ++n) {
-        if (std::ranges::find(numbers, n) != numbers.end()) refuse(filled(" Number {} is duplicated.", n));
+        if (found[static_cast<std::size_t>(n)]) refuse(filled(" Number {} is duplicated.", n));
+        found[static_cast<std::size_t>(n)] = true;
         numbers.push_back(n);
       }
       take(',');
@@ -65,78 +61,72 @@ class NumberList {
     return true;
   }
   int number() {
-    skipBlanks();
-    int value = 0;
-    const auto [end, error] = std::from_chars(text_.data() + at_, text_.data() + text_.size(), value);
-    if (error != std::errc()) refuse(" Expecting an integer.");
-    at_ = static_cast<std::size_t>(end - text_.data());
-    if (value < 1) refuse(" Components are numbered from 1.");
-    return value;
+    if (!skipBlanks() || !isDigit(text_[at_])) refuse(" Expecting an integer.");
+    const std::size_t end = std::min(text_.find_first_not_of("0123456789", at_), text_.size());
+    const std::string digits = text_.substr(at_, end - at_);
+    const std::optional<int> value = ovctip(digits);
+    if (!value || *value < 1 || *value > rxinc1::ncp(variable_)) {
+      say("\n Component number {} chosen is out of range.\n Variable '{}' only has {} components.", digits,
+          rxinc1::vcnam(variable_), rxinc1::ncp(variable_));
+      fail("E-Unexpected input in non-recovery mode");
+    }
+    at_ = end;
+    return *value;
   }
   [[noreturn]] void refuse(const std::string& why) {
-    say("{}\n{}?\n{}", text_, std::string(std::min(at_, text_.size() - 1), ' '), why);
+    say("{}\n{}\n{}", text_, std::string(std::min(at_, text_.size() - 1), ' ') + '?', why);
     fail("E- can not find components.");
   }
 
-  const Statement& statement_;
   int variable_;
   std::size_t next_ = 0, at_ = 0;
   std::string text_;
 };
 
-/// The arguments between the brackets of x(COM,"wheat"), each a set or an element in quotes.
-std::vector<std::string> argumentsIn(const std::string& text) {
-  std::vector<std::string> arguments(1);
-  bool quoted = false;
-  for (const char c : text) {
-    if (c == '"') quoted = !quoted;
-    if (c == ',' && !quoted) {
-      arguments.emplace_back();
-    } else if (c != ' ' || quoted) {
-      arguments.back() += c;
-    }
-  }
-  return arguments;
-}
-
-/// Positions in the wanted set that an argument stands for.
-std::vector<int> positionsOf(const std::string& argument, int number, int variable) {
+/// Positions in the wanted set that an argument stands for; none, and the user told, when there are none.
+std::optional<std::vector<int>> positionsOf(const NamedArguments::Argument& argument, int number,
+                                            int variable) {
   const int wanted = rxinc1::variableSet(variable, number);
-  const std::string& name = rxinc1::vcnam(variable);
-  if (argument.size() > 2 && argument.front() == '"') {
-    const std::string element = argument.substr(1, argument.size() - 2);
-    const int position = element.size() <= 12 ? rxinc5::elementPosition(wanted, element) : 0;
-    if (position > 0) return {position};
-    say("\n Argument number {} of variable '{}' is '{}'.\n  This is not an element of the required set '{}'.",
-        number, name, argument, rxinc5::stnm(wanted));
-  } else if (const int set = rxinc5::setNumber(argument); set == 0) {
-    say("Unknown set name '{}'.", argument);
-  } else if (klsmis(set, wanted)) {
-    return positionsIn(set, wanted);
-  } else {
-    say("\n Argument number {} of variable '{}' is '{}'.\n  This is not a subset of the required set '{}'.",
-        number, name, argument, rxinc5::stnm(wanted));
+  if (argument.set == 0) {
+    const int position = rxinc5::elementPosition(wanted, argument.element);
+    if (position > 0) return std::vector<int>{position};
+  } else if (klsmis(argument.set, wanted, Relations::WithoutReports)) {
+    return positionsIn(argument.set, wanted);
   }
-  fail("E-Unexpected input in non-recovery mode");
+  say("\n Argument number {} of variable '{}' is '{}'.\n  This is not {} of the required set '{}'.", number,
+      rxinc1::vcnam(variable), shownArgument(argument), argument.set == 0 ? "an element" : "a subset",
+      rxinc5::stnm(wanted));
+  return std::nullopt;
 }
 
 /// The components that arguments pick, the first argument running fastest.
-std::vector<int> componentsAt(const std::vector<std::vector<int>>& positions, int variable) {
+std::vector<int> clcmpa(const std::vector<NamedArguments::Argument>& arguments, int variable) {
+  Routine here{"CLCMPA"};
+  const int expected = rxinc1::vcnind(variable);
+  bool fits = static_cast<int>(arguments.size()) == expected;
+  if (!fits) {
+    say("\n Expected {} arguments for variable '{}',\n but found {}.", expected, rxinc1::vcnam(variable),
+        arguments.size());
+  }
   std::vector<int> components{1};
   int stride = 1;
-  for (std::size_t argument = 0; argument < positions.size(); ++argument) {
+  for (int k = 1; fits && k <= expected; ++k) {
+    const auto positions = positionsOf(arguments[static_cast<std::size_t>(k - 1)], k, variable);
+    fits = positions.has_value();
+    if (!fits) break;
     std::vector<int> next;
-    for (const int position : positions[argument]) {
+    for (const int position : *positions) {
       for (const int component : components) next.push_back(component + stride * (position - 1));
     }
     components = std::move(next);
-    stride *= rxinc5::ssz(rxinc1::variableSet(variable, static_cast<int>(argument) + 1));
+    stride *= rxinc5::ssz(rxinc1::variableSet(variable, k));
   }
+  if (!fits) fail("E-Unexpected input in non-recovery mode");
   return components;
 }
 
-int variableNamed(const Statement& statement, std::size_t word, const std::string& name) {
-  const int variable = klsmcv(name);
+int existingVariable(const Statement& statement, std::size_t word, std::string_view name) {
+  const int variable = variableNamed(name);
   if (variable > 0) return variable;
   cmsep(statement, word);
   say(" '{}' is not one of the variables (linear or levels).", name);
@@ -144,51 +134,38 @@ int variableNamed(const Statement& statement, std::size_t word, const std::strin
 }
 
 Choice choiceByArguments(const Statement& statement, std::size_t word) {
-  std::string text = statement.word(word);
-  Choice choice;
-  choice.word = word;
-  choice.next = word + 1;
-  while (text.find(')') == std::string::npos && choice.next < statement.words.size())
-    text += statement.word(choice.next++);
-  const std::size_t open = text.find('('), close = text.find(')');
+  const std::string& text = statement.word(word);
+  const std::size_t open = text.find('(');
   if (open == 0) {
     cmsep(statement, word);
     say("\n Variable name expected immediately before '('.\n  (Check that you have not unintentionally left "
-        "a \n"
-        "   space between a variable name and its arguments\n   in the Command file.)");
+        "a "
+        "\n   space between a variable name and its arguments\n   in the Command file.)");
     fail("E-No variable name before '('");
   }
-  if (close == std::string::npos) {
-    cmsep(statement, word, "Syntax");
-    say("Expecting ')' to end arguments");
-    fail("E-Error reading set arguments");
-  }
-  choice.variable = variableNamed(statement, word, text.substr(0, open));
-  const auto arguments = argumentsIn(text.substr(open + 1, close - open - 1));
-  const int expected = rxinc1::vcnind(choice.variable);
-  if (static_cast<int>(arguments.size()) != expected) {
-    cmsep(statement, word);
-    say("\n Expected {} arguments for variable '{}',\n but found {}.", expected,
-        rxinc1::vcnam(choice.variable), arguments.size());
-    fail("E-Unexpected input in non-recovery mode");
-  }
-  std::vector<std::vector<int>> positions;
-  for (std::size_t i = 0; i < arguments.size(); ++i) {
-    positions.push_back(positionsOf(arguments[i], static_cast<int>(i) + 1, choice.variable));
-  }
+  const NamedArguments arguments = cmgas(statement, word);
+  Choice choice;
+  choice.variable = existingVariable(statement, word, std::string_view(text).substr(0, open));
   choice.all = false;
-  choice.components = componentsAt(positions, choice.variable);
+  choice.byArguments = true;
+  choice.components = clcmpa(arguments.list, choice.variable);
+  for (const auto& argument : arguments.list) {
+    if (argument.set > 0) choice.sets.push_back(argument.set);
+  }
+  choice.word = word;
+  choice.next = arguments.next;
   return choice;
 }
 
 }  // namespace
 
-int klsmcv(std::string_view name) {
+int variableNamed(std::string_view name) {
   for (int v = 1; v <= rxinc1::numvc; ++v) {
     if (sameName(rxinc1::vcnam(v), name)) return v;
   }
   for (int v = 1; v <= rxinc1::numvc; ++v) {
-    if (rxinc1::vclev(v) > 0 && sameName(rxinc1::csnam(rxinc1::vclev(v)), name)) return v;
+    const int levels = rxinc1::vclev(v);
+    if (levels > 0 && rxinc1::csdif(levels) == v && sameName(rxinc1::csnam(levels), name)) return v;
   }
   return 0;
 }
@@ -196,10 +173,10 @@ int klsmcv(std::string_view name) {
 Choice readChoice(const Statement& statement, std::size_t word) {
   if (statement.word(word).find('(') != std::string::npos) return choiceByArguments(statement, word);
   Choice choice;
-  choice.variable = variableNamed(statement, word, statement.word(word));
+  choice.variable = existingVariable(statement, word, statement.word(word));
   choice.word = word;
   choice.next = word + 1;
-  if (beginsWithDigit(statement.word(word + 1))) {
+  if (isDigit(statement.word(word + 1).front())) {
     NumberList list(statement, word + 1, choice.variable);
     choice.all = false;
     choice.components = list.read();
@@ -240,7 +217,10 @@ Change cai1v2(const Statement& statement, const Choice& choice, std::string_view
     say(" '{}' is not one of the variables.", name);
     refuse();
   }
-  if (among && among->count(v) == 0 && selection.components(v) > 0) {
+  // A subtotal may name variables without shocks.
+  const bool needsSome =
+      choice.all ? selection.components(v) > 0 && what != "summed over" : !choice.components.empty();
+  if (among && among->count(v) == 0 && needsSome) {
     cmsep(statement, choice.word);
     say("\n No components of '{}' are {}.\n Hence none can be chosen to be {}.", name, amongWhat, what);
     refuse();

@@ -11,6 +11,8 @@
 struct Choice {
   int variable = 0;
   bool all = true;              ///< the whole variable, named without a list
+  bool byArguments = false;     ///< the components are those of arguments in brackets
+  std::vector<int> sets;        ///< over which these run; one element has none
   std::vector<int> components;  ///< in the order in which they were named
   std::size_t word = 0;         ///< word of the statement where it began
   std::size_t next = 0;         ///< first word after it
@@ -35,4 +37,4 @@ Change cai1v2(const Statement& statement, const Choice& choice, std::string_view
 void sayComponents(const std::vector<int>& components);
 
 /// A variable by its name in any case, also by that of its levels; 0 when there is none.
-int klsmcv(std::string_view name);
+int variableNamed(std::string_view name);

@@ -8,8 +8,15 @@ namespace closure {
 inline Selection exogenous;  ///< all others are endogenous
 }
 
+/// Whether the Command file says anything of the closure.
+bool kgclos();
+
+/// The choice of the economic environment: sets the closure, saves it as an Environment file and describes it
+/// in text files, if the user wants them. The sizes of the model must be known (kgpreq).
+void kgen();
+
 /// Works out the closure from the statements of the Command file, in the order in which they stand there, and
-/// checks that the system can then be solved.
+/// from the closure of an earlier run that they name. Refuses one that the system can't be solved with.
 void enini();
 
 /// Tells whether the closure leaves as many components to the equations as there are equations.

@@ -1,20 +1,26 @@
 #pragma once
-// Values on a file, one for each component of a variable, that a Command-file statement refers to:
-// ... file shocks.har header "TARF" ;
+// Values on a file that a Command-file statement refers to, one for each component of a variable:
+// ... file shocks.har header "TARF" slice "wheat" ;
 
 #include <vector>
 
 #include "closure/choice.h"
+#include "harfile/header_array.h"
 
-/// Where a statement finds values: "file" NAME ["header" "ABCD"], beginning at a word.
+/// Where a statement finds values: "file" NAME ["header" "ABCD" ["slice" "element"]], beginning at a word.
 struct FileReference {
-  std::string file, header;  ///< without a header it is a text file
-  std::size_t next = 0;      ///< first word after it
+  std::string file;
+  std::string header;    ///< without one it is a text file
+  std::string slice;     ///< only the values at this element of one of the array's sets
+  std::size_t next = 0;  ///< first word after it
 };
 FileReference readFileReference(const Statement& statement, std::size_t word);
 
-/// All values there, in the order of components.
-std::vector<float> valuesOnFile(const FileReference& reference);
+/// The values there, in the order of components.
+har::Reals valuesOnFile(const FileReference& reference);
+
+/// Fails unless the statement says this at a word.
+void expectWord(const Statement& statement, std::size_t word, std::string_view wanted);
 
 /// x = zero|nonzero|positive|negative value on file ...: the components whose values are so.
 Choice choiceByValues(const Statement& statement, std::size_t word);

@@ -15,6 +15,12 @@ void Selection::setAll(int variable, bool chosen) {
   chosen_(variable).assign(chosen_(variable).size(), chosen);
 }
 
+Selection Selection::others() const {
+  Selection others = *this;
+  for (const int v : variables_) others.chosen_(v).flip();
+  return others;
+}
+
 int Selection::count(int variable) const {
   return static_cast<int>(std::ranges::count(chosen_(variable), true));
 }

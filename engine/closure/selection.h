@@ -24,6 +24,9 @@ class Selection {
   }
   void setAll(int variable, bool chosen = true);
 
+  /// All components that this choice leaves out.
+  Selection others() const;
+
   int count(int variable) const;
   bool hasAll(int variable) const { return count(variable) == components(variable); }
   int total() const;

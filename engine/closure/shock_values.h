@@ -8,15 +8,21 @@
 /// What the values of a statement say of a variable.
 enum class Meaning { Shock, FinalLevel, Change, PercentChange, Rate };
 
-struct ShockValues {
-  std::vector<float> values;  ///< one for each component asked for
-  bool isRate = false;        ///< rate%: percentage changes of an ad valorem rate
+/// The value part of a shock statement: uniform 5, a list, a file or a coefficient.
+struct ValuePart {
+  const Statement& statement;
+  std::size_t word;      ///< where it begins
+  const Choice& choice;  ///< the components that are shocked
+  bool selecting;  ///< "select from": values for the whole variable, of which the shocked ones are picked
+  std::size_t expected;  ///< how many values there must be
+  bool mayBeRate;        ///< "rate%" is allowed
 };
 
-/// Reads the value part of a statement, from a word up to its ";": uniform 5, a list, a file or a
-/// coefficient. expected: how many values there must be.
-ShockValues readShockValues(const Statement& statement, std::size_t word, const Choice& choice,
-                            bool selecting, std::size_t expected, bool plainShock);
+struct ShockValues {
+  std::vector<float> values;
+  bool isRate = false;  ///< rate%: percentage changes of an ad valorem rate
+};
+ShockValues readShockValues(const ValuePart& part);
 
 /// Turns what is said about a level into the shock of its variable. level: before the simulation.
 float asShock(Meaning meaning, int variable, int component, double value, double level);

@@ -7,6 +7,7 @@
 #include "support/constants.h"
 #include "support/failure.h"
 #include "support/messages.h"
+#include "support/names.h"
 
 namespace {
 
@@ -50,6 +51,16 @@ std::int64_t product(const std::vector<int>& sizes) {
 }
 
 }  // namespace
+
+std::optional<Named> klsmcv(std::string_view name) {
+  for (int c = 1; c <= rxinc1::numcs; ++c) {
+    if (sameName(rxinc1::csnam(c), name)) return Named{Quantity::Coefficient, c};
+  }
+  for (int v = 1; v <= rxinc1::numvc; ++v) {
+    if (sameName(rxinc1::vcnam(v), name)) return Named{Quantity::Variable, v};
+  }
+  return std::nullopt;
+}
 
 std::vector<int> argumentSizes(Quantity kind, int number) {
   return sizesOf(item(kind, number));

@@ -2,12 +2,20 @@
 // Components of coefficients, variables and equations: numbered from 1, the first argument fastest.
 
 #include <cstdint>
+#include <optional>
 #include <string>
 #include <string_view>
 #include <vector>
 
 /// What a number stands for.
 enum class Quantity { Coefficient, Variable };
+
+struct Named {
+  Quantity kind;
+  int number;
+};
+/// The coefficient of this name in whatever case, else the variable; nothing when there is neither.
+std::optional<Named> klsmcv(std::string_view name);
 
 /// How many components it has with the sets as they are now. Refuses arrays larger than the largest integer.
 std::int64_t kgcvsiz(Quantity kind, int number);

@@ -9,13 +9,22 @@
 #include "registry/sets.h"
 #include "support/failure.h"
 
-std::optional<std::vector<int>> klsmis(int small, int big) {
+namespace {
+
+bool counts(int relation, Relations which) {
+  return which == Relations::All ||
+         (which == Relations::Mapped ? rxinc5::ssmpst(relation) > 0 : rxinc5::sspostsim(relation) != 'y');
+}
+
+}  // namespace
+
+std::optional<std::vector<int>> klsmis(int small, int big, Relations which) {
   // A search in breadth that visits each set once: relations may lead in circles.
   std::vector<std::pair<int, std::vector<int>>> reached{{small, {}}};
   for (std::size_t next = 0; next < reached.size(); ++next) {
     if (reached[next].first == big) return reached[next].second;
     for (int relation = 1; relation <= rxinc5::numss; ++relation) {
-      if (rxinc5::ssltsn(relation) != reached[next].first) continue;
+      if (rxinc5::ssltsn(relation) != reached[next].first || !counts(relation, which)) continue;
       const int set = rxinc5::ssbgsn(relation);
       if (std::ranges::any_of(reached, [&](const auto& known) { return known.first == set; })) continue;
       std::vector<int> way = reached[next].second;
@@ -27,7 +36,7 @@ std::optional<std::vector<int>> klsmis(int small, int big) {
 }
 
 std::vector<int> positionsIn(int small, int big) {
-  const auto way = klsmis(small, big);
+  const auto way = klsmis(small, big, Relations::Mapped);
   require(way.has_value(), "E-No way from set to set");
   std::vector<int> positions(static_cast<std::size_t>(rxinc5::ssz(small)));
   std::iota(positions.begin(), positions.end(), 1);

@@ -4,9 +4,13 @@
 #include <optional>
 #include <vector>
 
+/// Which subset relations count: all that are declared, those of the simulation but not of the reports after
+/// it, or those whose maps are there.
+enum class Relations { All, WithoutReports, Mapped };
+
 /// The subset relations that lead from a set to one that holds all its elements, one after the other; empty
 /// when both are the same, nothing when there is no way.
-std::optional<std::vector<int>> klsmis(int small, int big);
+std::optional<std::vector<int>> klsmis(int small, int big, Relations which = Relations::All);
 
 /// Where each element of a set stands in a set that holds them all. Both must be known and the way must
 /// exist.

@@ -74,8 +74,8 @@ std::string_view nextWord(std::string_view& line, std::string_view separators, b
   if (quotes && line.front() == '"') {
     length = line.find('"', 1) + 1;
     if (length == 0) {
-      say("\n{}\n{}?\n\n %% No matching quote for quote in position {}.", whole, std::string(start, ' '),
-          start + 1);
+      say("\n{}\n{}\n\n %% No matching quote for quote in position {}.", whole,
+          std::string(start, ' ') + '?', start + 1);
       line = {};
       return {};
     }

@@ -1,0 +1,341 @@
+// The closure from the Command file: its statements exogenous, endogenous, swap and rest, alone or upon the
+// closure of an earlier run.
+
+#include "closure/closure.h"
+
+#include <algorithm>
+#include <filesystem>
+#include <optional>
+#include <string>
+
+#include "closure/choice.h"
+#include "closure/closure_from_solution.h"
+#include "closure/closure_report.h"
+#include "closure/component_values.h"
+#include "closure/environment_file.h"
+#include "closure/information_file.h"
+#include "manual/references.h"
+#include "registry/components.h"
+#include "registry/rxinc1.h"
+#include "support/failure.h"
+#include "support/files.h"
+#include "support/messages.h"
+#include "support/names.h"
+
+namespace {
+
+const char* statusName(char status) {
+  return status == 'x' ? "exogenous" : "endogenous";
+}
+
+/// A closure while statements build it up: a component may still have no status.
+class ClosureBuilder {
+ public:
+  ClosureBuilder() : exogenous_(condensedVariables()), endogenous_(condensedVariables()) {}
+  /// Statements modify a closure that is complete.
+  explicit ClosureBuilder(const Selection& closure)
+      : exogenous_(closure), endogenous_(closure.others()), modifies_(true) {}
+
+  void carryOut(const Statement& statement) {
+    const std::string& keyword = statement.word(1);
+    if (keyword == "swap") {
+      encksw(statement);
+    } else if (keyword == "rest") {
+      giveRest(statement.word(2) == "exogenous");
+    } else {
+      giveStatus(statement, keyword == "exogenous");
+    }
+  }
+  Selection finish();
+
+ private:
+  void giveStatus(const Statement& statement, bool outside);
+  void giveRest(bool outside);
+  void encksw(const Statement& statement);
+  void checkSide(const Statement& statement, const Choice& side, const char* name, char expected) const;
+  char status(int v, int c) const { return exogenous_.has(v, c) ? 'x' : endogenous_.has(v, c) ? 'n' : 'u'; }
+  void setStatus(int v, int c, char to) {
+    exogenous_.set(v, c, to == 'x');
+    endogenous_.set(v, c, to == 'n');
+  }
+
+  Selection exogenous_, endogenous_;
+  bool modifies_ = false;
+};
+
+void ClosureBuilder::giveStatus(const Statement& statement, bool outside) {
+  Selection &to = outside ? exogenous_ : endogenous_, &from = outside ? endogenous_ : exogenous_;
+  const char* const what = outside ? "exogenous" : "endogenous";
+  for (std::size_t word = 2; statement.word(word) != ";";) {
+    Choice choice;
+    if (statement.word(word + 1) == "=") {
+      choice = choiceByValues(statement, word);
+      if (choice.components.empty()) {
+        say("\n (No components of '{}' set {}.)", rxinc1::vcnam(choice.variable), what);
+        word = choice.next;
+        continue;
+      }
+    } else {
+      choice = readChoice(statement, word);
+    }
+    word = choice.next;
+    if (cai1v2(statement, choice, what, to).already > 0 && !modifies_) {
+      cmsep(statement, choice.word);
+      say("\n %% Some components of '{}' have been specified more than once.",
+          rxinc1::vcnam(choice.variable));
+      fail("E-NOTNEW > 0 after CHAI1V called.");
+    }
+    for (int c = 1; c <= to.components(choice.variable); ++c) {
+      if (to.has(choice.variable, c)) from.set(choice.variable, c, false);
+    }
+  }
+}
+
+void ClosureBuilder::giveRest(bool outside) {
+  for (const int v : exogenous_.variables()) {
+    for (int c = 1; c <= exogenous_.components(v); ++c) {
+      if (status(v, c) == 'u') setStatus(v, c, outside ? 'x' : 'n');
+    }
+  }
+}
+
+/// One side of a swap, with the numbers of all its components.
+Choice swapSide(const Statement& statement, std::size_t word, const Selection& closure) {
+  Choice side = readChoice(statement, word);
+  if (!closure.offers(side.variable)) {
+    cmsep(statement, word);
+    say("\n There is no variable called '{}'.", rxinc1::vcnam(side.variable));
+    fail("E-Swap failed");
+  }
+  if (!side.all) return side;
+  for (int c = 1; c <= closure.components(side.variable); ++c) side.components.push_back(c);
+  return side;
+}
+
+/// Both sides of a swap must be as long, and each of one status throughout; they then change places.
+void ClosureBuilder::encksw(const Statement& statement) {
+  Routine here{"ENCKSW"};
+  const Choice left = swapSide(statement, 2, exogenous_);
+  expectWord(statement, left.next, "=");
+  const Choice right = swapSide(statement, left.next + 1, exogenous_);
+  expectWord(statement, right.next, ";");
+  const std::string &leftName = rxinc1::vcnam(left.variable), &rightName = rxinc1::vcnam(right.variable);
+  const std::size_t size = left.components.size();
+  if (size != right.components.size()) {
+    cmsep(statement, right.word);
+    say("\n Number of components to be swapped between '{}'\n  and '{}' not compatible.\n This is because "
+        "the "
+        "number of swap components ({}) on the left hand side\n is not equal to the number ({}) on the right "
+        "hand "
+        "side.",
+        leftName, rightName, size, right.components.size());
+    fail("E-Swap failed");
+  }
+  const char leftStatus = size == 0 ? 'x' : status(left.variable, left.components.front());
+  const char rightStatus = leftStatus == 'x' ? 'n' : 'x';
+  checkSide(statement, left, "LHS", leftStatus);
+  checkSide(statement, right, "RHS", rightStatus);
+  for (const int c : left.components) setStatus(left.variable, c, rightStatus);
+  for (const int c : right.components) setStatus(right.variable, c, leftStatus);
+  say(" (Swapped {} component(s) of '{}' and '{}'.)", size, leftName, rightName);
+}
+
+/// Fails unless all components of one side of a swap have the status that they need.
+void ClosureBuilder::checkSide(const Statement& statement, const Choice& side, const char* name,
+                               char expected) const {
+  const int v = side.variable;
+  const auto shown = [v](int c) {
+    return filled("{} [this is component number {}]", kgcvac(Quantity::Variable, v, c), c);
+  };
+  for (const int c : side.components) {
+    const char found = status(v, c);
+    if (found == expected && found != 'u') continue;
+    cmsep(statement, side.word);
+    if (found == 'u') {
+      say("\n {} on the {} of the swap\n  statement has not been specified as exogenous or endogenous.\n  "
+          "[Remember "
+          "that the order of exog/endog/swap statements is important.]",
+          shown(c), name);
+      ovmanref::manreftt("ovd3.5.2.4");
+    } else if (std::string_view(name) == "LHS") {
+      say("\n {} and\n  {} on the LHS side of the swap\n  statement are of different exogenous/endogenous "
+          "types.\n "
+          "  [First is {} while the second is {}.]",
+          shown(side.components.front()), shown(c), statusName(expected), statusName(found));
+    } else {
+      say("\n {} on the RHS side of the\n  swap statement is of the SAME exogenous/endogenous type as all\n  "
+          "components on the LHS of the swap statement, namely {}.\n  [Those on RHS should be of opposite "
+          "type from "
+          "those on LHS.]",
+          shown(c), statusName(found));
+    }
+    fail("E-Swap failed");
+  }
+}
+
+Selection ClosureBuilder::finish() {
+  bool complete = true;
+  for (const int v : exogenous_.variables()) {
+    const int outside = exogenous_.count(v), inside = endogenous_.count(v), total = exogenous_.components(v);
+    if (outside + inside == total) continue;
+    if (complete) {
+      say("\n %% Some components of the following variables have\n  not been specified exogenous or "
+          "endogenous:");
+      say("   Variable              Exog        Endog    Unspecified  Total");
+    }
+    complete = false;
+    std::string line = "    " + padded(rxinc1::vcnam(v), 12);
+    for (const int count : {outside, inside, total - outside - inside, total}) {
+      const std::string text = std::to_string(count);
+      line += std::string(12 - std::min<std::size_t>(12, text.size()), ' ') + text;
+    }
+    say("{}", line);
+  }
+  if (!complete) {
+    say("\n ? Maybe put \"rest endogenous ;\" in Command file?\n");
+    fail("E-not all variables specified exogenous or endogenous");
+  }
+  say("(Finished specifying closure.)");
+  return exogenous_;
+}
+
+}  // namespace
+
+bool ensum(const Selection& exogenous) {
+  int all = 0;
+  for (const int v : exogenous.variables()) all += exogenous.components(v);
+  const int outside = exogenous.total(), required = all - rxinc1::totrow;
+  if (outside == required) {
+    say("\n [ Current closure is valid, namely,\n   there are {} exogenous and {} endogenous.]", outside,
+        all - outside);
+    return true;
+  }
+  say("\n [ Closure is not yet valid.\n   Current closure : {} exog, {} endog.\n   You require     : {} "
+      "exog, {} endog.  ]",
+      outside, all - outside, required, rxinc1::totrow);
+  if (outside < required) {
+    say("   (You require {} more exogenous.)", required - outside);
+  } else {
+    say("   (You require {} more endogenous.)", outside - required);
+  }
+  return false;
+}
+
+namespace {
+
+/// The closure of an earlier run that the Command file names.
+struct OldClosure {
+  const Statement* statement = nullptr;
+  std::string_view kind;  ///< environment, solution or lu
+  std::string file;
+  bool modifies = false;  ///< further statements change it
+};
+
+OldClosure oldClosure() {
+  struct Form {
+    const char* phrase;
+    std::size_t kind, file;  // words of the statement
+  };
+  constexpr Form forms[] = {
+      {"use environment file", 2, 4}, {"take closure from", 4, 6}, {"modify closure from", 4, 6}};
+  for (const Form& form : forms) {
+    const Statement* const statement = cmgnck(form.phrase);
+    if (!statement) continue;
+    if (cmgnck(form.phrase)) {
+      say("%% Found more than one command beginning with \n '{}'\n This should not happen.", form.phrase);
+      fail("E-Repeated command not allowed here");
+    }
+    OldClosure old{statement, statement->word(form.kind), statement->word(form.file), &form == &forms[2]};
+    if (!old.modifies && (isGiven("exogenous") || isGiven("endogenous") || isGiven("swap"))) {
+      say(" %% Error in command file syntax \n '{}' cannot be used with statements: \n  'exogenous...' "
+          "'endogenous...' "
+          "'swap...'\n To modify a existing closure, the statement is :\n  'modify closure from .....'",
+          form.phrase);
+      fail("E-Error in command file input");
+    }
+    return old;
+  }
+  return {};
+}
+
+Selection closureOf(const OldClosure& old) {
+  if (sameName(old.kind, "solution")) {
+    say("\nSOLUTION FILE TO BE USED\n------------------------");
+    return rdensl(withSuffix(fileNameIn(old.file, ovsuf("sln")), ovsuf("sln")));
+  }
+  // An LU file holds its closure in the same way.
+  const bool isLu = sameName(old.kind, "lu");
+  const std::string_view suffix = isLu ? ovsuf("lu") : ovsuf("env");
+  say("\n{} FILE TO BE USED\n{}", isLu ? "LU" : "ENVIRONMENT", std::string(isLu ? 18 : 27, '-'));
+  return rden4(withSuffix(fileNameIn(old.file, suffix), suffix));
+}
+
+/// Explains a closure that the system can't be solved with, and fails.
+[[noreturn]] void refuseClosure() {
+  enecl(closure::exogenous);
+  say("\n End of Closure on Command file.\n\n %% E-Environment not ok for using.\n");
+  ensum(closure::exogenous);
+  if (rxinc1::totcol <= rxinc1::totrow) {
+    say("NEQUAT={}, NCOL={}", rxinc1::totrow, rxinc1::totcol);
+    say("\n %% Serious problem. You do not have more equations\n   than variables so do not have a valid "
+        "model.\n "
+        "[That is why required number of exog is shown as {}.]",
+        rxinc1::totcol - rxinc1::totrow);
+  }
+  fail("E - Error in batch mode");
+}
+
+}  // namespace
+
+void enini() {
+  Routine here{"ENINI"};
+  const OldClosure old = oldClosure();
+  if (old.statement) closure::exogenous = closureOf(old);
+  if (!old.statement || old.modifies) {
+    ClosureBuilder builder = old.modifies ? ClosureBuilder(closure::exogenous) : ClosureBuilder();
+    for (const Statement* statement : takeAll({"exogenous", "endogenous", "swap", "rest"}))
+      builder.carryOut(*statement);
+    closure::exogenous = builder.finish();
+  }
+  if (!ensum(closure::exogenous)) refuseClosure();
+  say("\n(Completed specifying a closure.)");
+}
+
+namespace {
+
+/// Saves the closure as an Environment file if the user wants one.
+void uxesv() {
+  Routine here{"UXESV"};
+  const std::optional<std::string> wanted = takeWord("save environment file");
+  if (!wanted) return;
+  const auto fullName = [](std::string_view name) {
+    return withSuffix(fileNameIn(name, ovsuf("env")), ovsuf("env"));
+  };
+  const std::string name = fullName(*wanted);
+  for (const Statement& statement : ovcm::statements) {
+    if (statement.word(1) != "modify" || !sameName(statement.word(4), "environment")) continue;
+    std::error_code none;
+    if (!std::filesystem::equivalent(fullName(statement.word(6)), name, none)) continue;
+    say("\n %% Cannot save a new Environment file with same name as the old Environment file being "
+        "modified.");
+    fail("E-Modify/Save Environment file must not have same name");
+  }
+  wren4(name, closure::exogenous);
+}
+
+}  // namespace
+
+bool kgclos() {
+  const auto phrases = {"exogenous", "endogenous", "modify", "rest", "swap", "use environment", "take"};
+  return std::ranges::any_of(phrases, isGiven);
+}
+
+void kgen() {
+  Routine here{"KGEN"};
+  if (const auto file = takeWord("SVI file =")) kgwcli(fileNameIn(*file));
+  say("\n CHOICE OF ECONOMIC ENVIRONMENT");
+  enini();
+  uxesv();
+  if (const auto file = takeWord("closure information file ="))
+    kgwcli(fileNameIn(*file), &closure::exogenous);
+}

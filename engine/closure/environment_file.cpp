@@ -1,0 +1,88 @@
+// Environment files: the names and sizes of the variables of the linear system, and which of their components
+// are exogenous.
+
+#include "closure/environment_file.h"
+
+#include "dataio/history.h"
+#include "eqsystem/model_identity.h"
+#include "registry/rxinc1.h"
+#include "support/failure.h"
+#include "support/files.h"
+#include "support/messages.h"
+#include "support/names.h"
+
+void wren4(const std::filesystem::path& name, const Selection& exogenous) {
+  Routine here{"WREN4"};
+  har::Writer file(name);
+  {
+    const har::Unnoticed quiet;
+    wrcref(file);
+    file.texts("XXWT", "How this file is written - ha or 4b", {"ha"}, 2);
+    file.integers("XXVN", "Environment file Version number", {1});
+    file.texts("MODL", modelIdentityLongName, modelIdentity(), 60);
+    ModelDescription model = describeModel(DescribedVariables::System, false);
+    model.whichVariables.clear();
+    write(file, model, Part::Variables);
+    wrptr(file, "OREX", "Exogenous components", exogenous);
+    wrptr(file, "ORND", "Endogenous components", exogenous.others());
+    file.close();
+  }
+  oviefn(" Saved Environment file", name);
+}
+
+Selection rden4(const std::filesystem::path& name) {
+  Routine here{"RDEN4"};
+  const har::Unnoticed quiet;
+  har::Reader file(name);
+  say(" INFORMATION FROM THE OLD FILE IS AS FOLLOWS:");
+  const std::vector<std::string> identity = file.texts("MODL", 3);
+  say("\n THE UNDERLYING MODEL IS '{}'.\n  VERSION NUMBER IS {}\n   IDENTIFIER IS \b'{}'", identity[0],
+      identity[1], identity[2]);
+  if (!compat(readModelDescription(file), name)) {
+    say("\n (The environment on file '{}' is not compatible with your model.)\n (Giving up attempt to "
+        "specify a "
+        "closure.)",
+        name.string());
+    fail("E - Error in batch mode");
+  }
+  return rptrd(file, "OREX", condensedVariables());
+}
+
+bool compat(const ModelDescription& onFile, const std::filesystem::path& file) {
+  const auto different = [&file] {
+    say("\n  ??ERROR reading old economic environment.\n Some information on the old file '{}'\n is "
+        "incompatible with "
+        "the corresponding \n information on the original 'Equations' file.",
+        file.string());
+    return false;
+  };
+  const std::vector<int> variables = condensedVariables();
+  if (onFile.variables.size() != variables.size()) {
+    different();
+    say(" The model has {} vector variables \n  but the information on old file '{}' \n is that there are {} "
+        "vector "
+        "variables.",
+        variables.size(), file.string(), onFile.variables.size());
+    return false;
+  }
+  for (std::size_t i = 0; i < variables.size(); ++i) {
+    const std::string& name = rxinc1::vcnam(variables[i]);
+    if (!sameName(onFile.variables[i], name)) {
+      different();
+      say(" Variable number {} of the model has name '{}'\n  but the information on old file '{}' \n is that "
+          "its name is "
+          "'{}'.",
+          i + 1, name, file.string(), onFile.variables[i]);
+      return false;
+    }
+    if (const int components = rxinc1::ncp(variables[i]); onFile.components[i] != components) {
+      different();
+      say("\n Variable '{}' of the model has length {}\n  but the information on old file '{}' \n is that "
+          "its length is "
+          "{}",
+          name, components, file.string(), onFile.components[i]);
+      return false;
+    }
+  }
+  return true;
+}

@@ -1,0 +1,321 @@
+// The value part of shock statements, and the conversion of levels into shocks.
+
+#include "closure/shock_values.h"
+
+#include <algorithm>
+#include <string>
+
+#include "closure/arguments.h"
+#include "closure/component_values.h"
+#include "dataio/number_input.h"
+#include "dataio/values.h"
+#include "manual/references.h"
+#include "registry/components.h"
+#include "registry/rxinc1.h"
+#include "registry/rxinc5.h"
+#include "registry/subsets.h"
+#include "support/failure.h"
+#include "support/messages.h"
+#include "support/names.h"
+#include "support/numbers.h"
+
+namespace {
+
+/// uniform 5 ;
+std::vector<float> uniform(const ValuePart& part) {
+  const std::string& word = part.statement.word(part.word + 1);
+  const auto value = ovchtr(word);
+  if (!value) {
+    cmsep(part.statement, part.word + 1);
+    say("\n %% Expected a real number but found \"{}\".", word);
+    fail("E-problem converting string to real in shock command [1]");
+  }
+  expectWord(part.statement, part.word + 2, ";");
+  return std::vector<float>(part.expected, *value);
+}
+
+/// Numbers up to the end of the statement; 3*1.5 stands for three of them.
+std::vector<float> listed(const ValuePart& part) {
+  const Statement& statement = part.statement;
+  const std::string& name = rxinc1::vcnam(part.choice.variable);
+  std::vector<float> values;
+  std::size_t word = part.word;
+  for (; statement.word(word) != ";"; ++word) {
+    const RepeatedReal item = ovctmr(statement.word(word));
+    if (!item.ok) {
+      cmsep(statement, word);
+      say("\n Shock value input \"{}\" not as expected. [Error mesage is:\n    {}]", statement.word(word),
+          item.message);
+      fail("E-problem converting string to real(s) in shock command [2]");
+    }
+    const std::size_t found = values.size() + static_cast<std::size_t>(item.repeat);
+    if (found > part.expected) {
+      cmsep(statement, word);
+      say("\n Expected to find {} shock values for '{}', \nbut found at least {}.", part.expected, name,
+          found);
+      fail("E-Too many shock values");
+    }
+    values.resize(found, item.value);
+  }
+  if (values.size() == part.expected) return values;
+  cmsep(statement, word);
+  say("\n Expected to find {} shock values for '{}',\n but found only {}.", part.expected, name,
+      values.size());
+  if (values.size() == 1) {
+    say("  If you want the specified {} components of \"{}\" to have the\n  same shock, use the word "
+        "\"uniform\" "
+        "as in\n   \"shock x = uniform 5 ;\" .",
+        part.expected, name);
+    ovmanref::manreftt("ovd3.5.5.4b");
+  }
+  fail("E-Too few shock values");
+}
+
+std::vector<int> largerThanOne(const std::vector<int>& sizes) {
+  std::vector<int> larger;
+  std::ranges::copy_if(sizes, std::back_inserter(larger), [](int size) { return size != 1; });
+  return larger;
+}
+
+std::string product(const std::vector<int>& sizes) {
+  std::string text;
+  for (const int size : sizes) text += (text.empty() ? "" : "x") + std::to_string(size);
+  return text;
+}
+
+std::vector<float> onFile(const ValuePart& part) {
+  const FileReference reference = readFileReference(part.statement, part.word);
+  expectWord(part.statement, reference.next, ";");
+  har::Reals found = valuesOnFile(reference);
+  const char* const what = reference.slice.empty() ? "data" : "slice";
+  if (found.values.size() != part.expected) {
+    cmsep(part.statement, part.word);
+    say("\n Expected {} values in {} on file\b \"{}\" but found {}.", part.expected, what, reference.file,
+        found.values.size());
+    fail("E-Error reading shocks");
+  }
+  // Values for a whole variable must have its shape too.
+  const int v = part.choice.variable;
+  const std::vector<int> sizes = largerThanOne({found.sizes.value.begin(), found.sizes.value.end()}),
+                         wanted = largerThanOne(argumentSizes(Quantity::Variable, v));
+  const bool whole = static_cast<int>(part.expected) == rxinc1::ncp(v);
+  if (!whole || sizes.size() < 2 || sizes == wanted) return std::move(found.values);
+  cmsep(part.statement, part.word);
+  say("\n Expecting {} of size {} but found\n  size {}.", what, product(wanted), product(sizes));
+  ovmanref::manreftt("ovd3.5.8");
+  fail("E-Error reading shocks");
+}
+
+/// A coefficient in a shock statement, with or without arguments.
+class CoefficientValues {
+ public:
+  explicit CoefficientValues(const ValuePart& part) : part_(part), word_(part.word + 1) {}
+
+  std::vector<float> read() {
+    findCoefficient();
+    const bool withArguments = part_.statement.word(word_).find('(') != std::string::npos;
+    const std::size_t next = withArguments ? readArguments() : word_ + 1;
+    matchVariable();
+    expectWord(part_.statement, next, ";");
+    return withArguments ? kgcuvtv(Quantity::Coefficient, number_,
+                                   sectionOf(Quantity::Coefficient, number_, over_, elements_))
+                         : kgcuvtv(Quantity::Coefficient, number_);
+  }
+
+ private:
+  [[noreturn]] void refuse(std::string_view code) const {
+    cmsep(part_.statement, word_);
+    fail(code);
+  }
+
+  void findCoefficient() {
+    if (!part_.choice.all && !part_.choice.byArguments) {
+      say("    Sorry, component numbers after the variable are not\n      allowed when taking shocks from a "
+          "coefficient.");
+      refuse("E-Var comp numbers not allowed with shock from coeff");
+    }
+    const std::string& text = part_.statement.word(word_);
+    name_ = text.substr(0, text.find('('));
+    const auto found = klsmcv(name_);
+    if (!found || found->kind != Quantity::Coefficient) {
+      say("    Sorry, \"{}\" is not a Coefficient.", name_);
+      refuse("E-Not a coeff");
+    }
+    number_ = found->number;
+    if (rxinc1::cspostsim(number_) == 'y') {
+      say("    Sorry, post-simulation Coefficients cannot be used here.");
+      refuse("E-Postsim coefficients not allowed");
+    }
+    if (number_ > rxinc1::nucs) {
+      say("    Sorry, system-initiated Coefficients cannot be used here.");
+      refuse("E-System-initiated coefficients not allowed");
+    }
+    for (int k = 1; k <= rxinc1::csnind(number_); ++k) over_.push_back(rxinc1::coefficientSet(number_, k));
+    elements_.resize(over_.size());
+  }
+
+  std::size_t readArguments() {
+    const NamedArguments arguments = cmgas(part_.statement, word_);
+    if (arguments.list.size() != over_.size()) {
+      say("   Coefficient \"{}\" should have {} arguments,\n    but it has {} arguments in the above "
+          "statement.",
+          name_, over_.size(), arguments.list.size());
+      refuse("E-Wrong number of arguments for coeff");
+    }
+    for (std::size_t k = 0; k < over_.size(); ++k) {
+      const NamedArguments::Argument& argument = arguments.list[k];
+      const int wanted = over_[k];
+      if (argument.set == 0) elements_[k] = rxinc5::elementPosition(wanted, argument.element);
+      if (argument.set == 0 && elements_[k] == 0) {
+        say("  Sorry, element \"{}\" is not in the expected set \"{}\".", argument.element,
+            rxinc5::stnm(wanted));
+        refuse("E-Element not in expected set");
+      }
+      if (argument.set > 0 && !klsmis(argument.set, wanted, Relations::WithoutReports)) {
+        say("  Sorry, argument number {}, \"{}\", of \"{}\" is not a subset\n    of the expected set \"{}\".",
+            k + 1, rxinc5::stnm(argument.set), name_, rxinc5::stnm(wanted));
+        refuse("E-Not a subset");
+      }
+      over_[k] = argument.set;
+    }
+    return arguments.next;
+  }
+
+  /// Coefficient and variable must range over the same sets; elements and sets of one element don't count.
+  void matchVariable() const {
+    const int v = part_.choice.variable;
+    std::vector<int> wanted = part_.choice.sets;
+    if (part_.choice.all || part_.selecting) {
+      wanted.clear();
+      for (int k = 1; k <= rxinc1::vcnind(v); ++k) wanted.push_back(rxinc1::variableSet(v, k));
+    }
+    std::vector<int> found = over_;
+    for (std::vector<int>* sets : {&wanted, &found})
+      std::erase_if(*sets, [](int set) { return set == 0 || rxinc5::ssz(set) == 1; });
+    if (found == wanted) return;
+    if (found.size() != wanted.size()) {
+      say("    Sorry, the number of arguments in coeff \"{}\" is not as\n     expected. Expect {} arguments "
+          "(after ignoring \n     elements and sets of size 1).",
+          name_, wanted.size());
+    } else {
+      const auto [theirs, ours] = std::ranges::mismatch(found, wanted);
+      say("    Sorry, argument \"{}\" of \"{}\"\n     (after ignoring elements and sets of size 1)\n     is "
+          "not "
+          "identical to (ie, has a different name from)\n     the corresponding argument \"{}\" of the "
+          "variable "
+          "\"{}\".",
+          rxinc5::stnm(*theirs), name_, rxinc5::stnm(*ours), rxinc1::vcnam(v));
+      if (part_.selecting) {
+        say("     [Remember that, in the \"select from\" case it is the sets\n      over which the whole "
+            "variable "
+            "ranges which matter.]");
+      }
+    }
+    refuse("E-Var and coeff args do not match");
+  }
+
+  const ValuePart& part_;
+  std::size_t word_;
+  std::string name_;
+  int number_ = 0;
+  std::vector<int> over_, elements_;  ///< by argument: the set it runs over, or the position of one element
+};
+
+}  // namespace
+
+ShockValues readShockValues(const ValuePart& part) {
+  const std::string keyword = lowerCase(part.statement.word(part.word));
+  const Choice& choice = part.choice;
+  if (keyword == "rate%" && !part.mayBeRate) {
+    cmsep(part.statement, part.word);
+    say("\n %% The word \"rate%\" is only allowed in statements\n  beginning \"shock\", not in "
+        "ashock,final_level etc statements.");
+    fail("E-Rate% only allowed in shock statements");
+  }
+  if (!part.selecting && (keyword == "uniform" || keyword == "rate%"))
+    return {uniform(part), keyword == "rate%"};
+  if (keyword == "coefficient") {
+    ShockValues found{CoefficientValues(part).read()};
+    if (found.values.size() == part.expected) return found;
+    cmsep(part.statement, part.word);
+    say("\n Expected {} values for '{}' but found {}.", part.expected, rxinc1::vcnam(choice.variable),
+        found.values.size());
+    fail("E-Error reading shocks");
+  }
+  if (!std::ranges::is_sorted(choice.components) && !(choice.byArguments && part.selecting)) {
+    cmsep(part.statement, choice.word);
+    say("\n %% When specifying non-uniform shocks of only some components,\n   the component numbers must be "
+        "given in INCREASING order.\n   The components of '{}' are not in increasing order.",
+        rxinc1::vcnam(choice.variable));
+    ovmanref::manreftt("ovd3.5.5.3");
+    fail("E-Component numbers not in increasing order");
+  }
+  return {keyword == "file" ? onFile(part) : listed(part)};
+}
+
+std::vector<float> levelsBefore(int variable, Meaning meaning) {
+  const int link = rxinc1::vclev(variable);
+  if (link > 0) return kgcuvtv(Quantity::Coefficient, link);
+  if (link < 0) {
+    const auto value = ovchtr(trimmed(rxinc1::vclevc(variable)));
+    require(value.has_value(), "E-VCLEVC conversion error");
+    return std::vector<float>(static_cast<std::size_t>(rxinc1::ncp(variable)), *value);
+  }
+  const char* const keyword = meaning == Meaning::FinalLevel      ? "final_level"
+                              : meaning == Meaning::Change        ? "change"
+                              : meaning == Meaning::PercentChange ? "percent_change"
+                                                                  : "rate%";
+  say("\n %% No levels values have been specified for variable \"{}\".\n  This linear variable is not "
+      "associated with a\n    levels variable, and there is no ORIG_LEVEL\n     qualifier in its "
+      "declaration.\n  "
+      "Hence the corresponding \"{}\" statement is not allowed.",
+      rxinc1::vcnam(variable), keyword);
+  fail("E-Values of coeff not available");
+}
+
+namespace {
+
+/// The shock that changes an ad valorem rate by so many percent. power: 1 + rate/100.
+double shockOfRate(double percent, double power) {
+  if (power <= 0) {
+    say("\n %% A pre-simulation value in this Rate% shock is zero or negative.\n  This is not allowed. "
+        "[Pre-sim "
+        "value is {}.]",
+        power);
+    fail("E-Pre-sim value must be positive for Rate%");
+  }
+  const double rate = (1 + percent / 100) * (power - 1) * 100;
+  if (rate <= -100) {
+    say("\n %% A post-simulation rate in this Rate% shock is negative\n  and larger than 100. This is not "
+        "allowed.\n  [Pre-sim power is {}, Post-sim ad valorem rate would be {}.]",
+        power, rate);
+    fail("E-Post-sim rate out of range in Rate% case");
+  }
+  return (rate / 100 + 1 - power) * 100 / power;
+}
+
+double changeOf(Meaning meaning, int variable, double value, double level) {
+  if (meaning == Meaning::Rate) {
+    say("\n %% Change variables such as \"{}\" are not allowed in\n    Rate% shock statements.",
+        rxinc1::vcnam(variable));
+    fail("E-Change variables not allowed with Rate%");
+  }
+  return meaning == Meaning::FinalLevel ? value - level
+         : meaning == Meaning::Change   ? value
+                                        : level * value / 100;
+}
+
+}  // namespace
+
+float asShock(Meaning meaning, int variable, int component, double value, double level) {
+  if (rxinc1::vctp(variable) == 'c') return static_cast<float>(changeOf(meaning, variable, value, level));
+  if (meaning == Meaning::Rate) return static_cast<float>(shockOfRate(value, level));
+  if (meaning == Meaning::PercentChange) return static_cast<float>(value);
+  const bool final = meaning == Meaning::FinalLevel;
+  if (level != 0) return static_cast<float>((final ? value - level : value) * 100 / level);
+  if (value == 0) return 0;
+  say("\n  Original levels value of {} is zero.\n  Cannot {} {} via a percentage-change shock.",
+      kgcvac(Quantity::Variable, variable, component), final ? "move to levels value" : "change value by",
+      value);
+  fail(final ? "E-LEVEL not possible via %-change shock" : "E-CHANGE not possible via %-change shock");
+}

@@ -1,0 +1,366 @@
+// Shock statements of the Command file, and the share of each shock that a pass applies.
+
+#include "closure/shocks.h"
+
+#include <algorithm>
+#include <array>
+#include <cmath>
+
+#include "closure/choice.h"
+#include "closure/closure.h"
+#include "closure/component_values.h"
+#include "closure/shock_values.h"
+#include "manual/references.h"
+#include "registry/components.h"
+#include "registry/rxinc1.h"
+#include "support/failure.h"
+#include "support/messages.h"
+#include "support/names.h"
+#include "support/settings.h"
+
+namespace {
+
+/// Ordinary shocks come first, then those that add to a shock, then those that replace one.
+enum class Family { Ordinary, Additional, Target };
+
+struct ShockKeyword {
+  std::string_view keyword;
+  Family family;
+  Meaning meaning;
+  const char* heading;        ///< of the first statement; none for plain shocks
+  const char* valuesHeading;  ///< of the values that a statement gives
+};
+constexpr std::array<ShockKeyword, 11> keywords{{
+    {"shock", Family::Ordinary, Meaning::Shock, nullptr, nullptr},
+    {"final_level", Family::Ordinary, Meaning::FinalLevel, "FINAL_LEVEL STATEMENTS", "Final Level values:"},
+    {"change", Family::Ordinary, Meaning::Change, "CHANGE STATEMENTS", "Change values:"},
+    {"percent_change", Family::Ordinary, Meaning::PercentChange, "PERCENT_CHANGE STATEMENTS",
+     "Percent_change values:"},
+    {"ashock", Family::Additional, Meaning::Shock, "ADDITIONAL SHOCKS (ashocks)", nullptr},
+    {"achange", Family::Additional, Meaning::Change, "ADDITIONAL CHANGE STATEMENTS (AChange)", nullptr},
+    {"apercent_change", Family::Additional, Meaning::PercentChange,
+     "ADDITIONAL PERCENT_CHANGE STATEMENTS (APercent_Change)", nullptr},
+    {"tshock", Family::Target, Meaning::Shock, "TARGET SHOCKS (tshocks)", nullptr},
+    {"tfinal_level", Family::Target, Meaning::FinalLevel, "TARGET FINAL_LEVEL STATEMENTS (TFinal_Level)",
+     nullptr},
+    {"tchange", Family::Target, Meaning::Change, "TARGET CHANGE STATEMENTS (TChange)", nullptr},
+    {"tpercent_change", Family::Target, Meaning::PercentChange,
+     "TARGET PERCENT_CHANGE STATEMENTS (TPercent_Change)", nullptr},
+}};
+
+void echo(const std::vector<float>& values) {
+  if (values.size() >= 3 &&
+      std::ranges::all_of(values, [&](float value) { return value == values.front(); })) {
+    say("  All {} are equal to {}.", values.size(), values.front());
+  } else if (values.size() <= 200) {
+    std::string line;
+    for (std::size_t i = 0; i < values.size(); ++i) {
+      line += "  " + messages::shown(values[i]);
+      if (i % 5 == 4 || i + 1 == values.size()) say("{}", line), line.clear();
+    }
+  } else {
+    say("  [Values not echoed - more than 200 of them]");
+  }
+}
+
+/// What users call the shocks of each family.
+constexpr std::array<const char*, 3> familyNames{"shocked", "\"ashocked\"", "\"tshocked\""};
+
+/// All shocks while statements build them up.
+class ShockList {
+ public:
+  ShockList() {
+    for (Selection& given : given_) given = Selection(condensedVariables());
+    values_.resize(rxinc1::numvc);
+    for (const int v : given_[0].variables()) values_(v).resize(static_cast<std::size_t>(rxinc1::ncp(v)));
+    acceptsNoneExogenous_ = cmpyn("statements to shock variable with none exogenous are ok =",
+                                  "\"Shock <x> = select from ..\" ok even if <x> has none exogenous",
+                                  "\"Shock <x> = select from ..\" not ok if <x> has none exogenous")
+                                .value_or(false);
+  }
+  void carryOut(const Statement& statement, const ShockKeyword& keyword);
+  void finish() const;
+
+ private:
+  void choose(const Statement& statement, Choice& choice, Family family);
+  void refuseRepeated(const Statement& statement, const Choice& choice, Family family) const;
+  bool noneExogenous(const Choice& choice, bool selecting) const;
+  void convert(ShockValues& given, const Choice& choice, const ShockKeyword& keyword) const;
+  void take(int v, int c, float value, Family family);
+  Selection& given(Family family) { return given_[static_cast<std::size_t>(family)]; }
+  const Selection& given(Family family) const { return given_[static_cast<std::size_t>(family)]; }
+
+  std::array<Selection, 3> given_;    // components that each family has shocked
+  Store<std::vector<float>> values_;  // by variable
+  bool acceptsNoneExogenous_;
+};
+
+void ShockList::refuseRepeated(const Statement& statement, const Choice& choice, Family family) const {
+  cmsep(statement, choice.word);
+  const std::string& name = rxinc1::vcnam(choice.variable);
+  switch (family) {
+    case Family::Ordinary:
+      say("\n Some components of \"{}\" have been specified more than once.", name);
+      fail("E-NOTNEW > 0 after CHAI1V called.");
+    case Family::Additional:
+      say("\n Some components of \"{}\" have been specified more than\n   once in Additional-type shock "
+          "[ashock "
+          "etc] statements.",
+          name);
+      fail("E-NOTNEW > 0 after CHAI1V called (ashock case)");
+    case Family::Target:
+      say("\n Some components of \"{}\" have been specified more than once\n  in Target [tshock "
+          "etc]/Additional "
+          "[ashock etc] shock statements.",
+          name);
+      say("  [Cannot give two Target-types to the same component of a variable.]\n  [Cannot give Target-type "
+          "to "
+          "component already given Additional-type.]");
+      fail("E-NOTNEW > 0 after CHAI1V called (tshock case)");
+  }
+}
+
+/// Whether there is nothing to shock. That is an error unless the user accepts it.
+bool ShockList::noneExogenous(const Choice& choice, bool selecting) const {
+  const int v = choice.variable;
+  if (!acceptsNoneExogenous_ || !choice.all || !closure::exogenous.offers(v) ||
+      closure::exogenous.count(v) > 0)
+    return false;
+  if (selecting) {
+    say("%% For information only. No components of variable '{}'\n  are exogenous, so none will be shocked.",
+        rxinc1::vcnam(v));
+    return true;
+  }
+  say("\n No components of '{}' are exogenous.\n Hence none can be chosen to be shocked.", rxinc1::vcnam(v));
+  fail("E-Invalid shock statement");
+}
+
+void ShockList::choose(const Statement& statement, Choice& choice, Family family) {
+  const int v = choice.variable;
+  const Change change = cai1v2(statement, choice, familyNames[static_cast<std::size_t>(family)],
+                               given(family), &closure::exogenous, "exogenous");
+  if (choice.all) {
+    for (int c = 1; c <= rxinc1::ncp(v); ++c) {
+      if (closure::exogenous.has(v, c)) choice.components.push_back(c);
+    }
+  }
+  const bool alreadyAdditional =
+      family == Family::Target &&
+      std::ranges::any_of(choice.components, [&](int c) { return given(Family::Additional).has(v, c); });
+  if (change.already > 0 || alreadyAdditional) refuseRepeated(statement, choice, family);
+}
+
+void ShockList::take(int v, int c, float value, Family family) {
+  float& shock = values_(v)[static_cast<std::size_t>(c - 1)];
+  const bool shockedBefore = family != Family::Ordinary && given(Family::Ordinary).has(v, c);
+  if (!shockedBefore || family == Family::Target) {
+    shock = value;
+  } else {
+    shock = rxinc1::vctp(v) == 'c'
+                ? shock + value
+                : static_cast<float>(100 * ((1 + shock / 100.0) * (1 + value / 100.0) - 1));
+  }
+  if (!shockedBefore) return;
+  if (family == Family::Target) {
+    say("(Target shock of {} for component number {} of\n  variable \"{}\" overrides other shock to this.)",
+        value, c, rxinc1::vcnam(v));
+  } else {
+    say("(Accumulated shock for component number {} of\n  variable \"{}\" is {}.)", c, rxinc1::vcnam(v),
+        shock);
+  }
+}
+
+/// Turns what a statement says of levels into shocks.
+void ShockList::convert(ShockValues& given, const Choice& choice, const ShockKeyword& keyword) const {
+  const int v = choice.variable;
+  const Meaning meaning = given.isRate ? Meaning::Rate : keyword.meaning;
+  const std::vector<float> levels = levelsBefore(v, meaning);
+  for (std::size_t i = 0; i < given.values.size(); ++i) {
+    const int c = choice.components[i];
+    double level = levels[static_cast<std::size_t>(c - 1)];
+    if (keyword.family == Family::Additional && this->given(Family::Ordinary).has(v, c)) {
+      const double before = values_(v)[static_cast<std::size_t>(c - 1)];  // it starts where that shock leads
+      level = rxinc1::vctp(v) == 'c' ? level + before : level * (1 + before / 100);
+    }
+    given.values[i] = asShock(meaning, v, c, given.values[i], level);
+  }
+  if (given.values.empty()) return;
+  say("Shock values ({}):", rxinc1::vctp(v) == 'c' ? "changes" : "percent changes");
+  echo(given.values);
+}
+
+void ShockList::carryOut(const Statement& statement, const ShockKeyword& keyword) {
+  Choice choice = readChoice(statement, 2);
+  expectWord(statement, choice.next, "=");
+  std::size_t word = choice.next + 1;
+  const bool selecting =
+      sameName(statement.word(word), "select") && sameName(statement.word(word + 1), "from");
+  if (selecting) word += 2;
+  if (noneExogenous(choice, selecting)) return;
+  choose(statement, choice, keyword.family);
+
+  const std::size_t number = choice.components.size();
+  const bool mayBeRate = keyword.keyword == "shock";
+  ShockValues given = readShockValues(
+      {statement, word, choice, selecting,
+       selecting ? static_cast<std::size_t>(rxinc1::ncp(choice.variable)) : number, mayBeRate});
+  if (selecting) {
+    std::vector<float> picked;
+    for (const int c : choice.components) picked.push_back(given.values[static_cast<std::size_t>(c - 1)]);
+    given.values = std::move(picked);
+  }
+  if (number > 0 && (given.isRate || keyword.valuesHeading))
+    say("{}", given.isRate ? "Rate% values:" : keyword.valuesHeading);
+  echo(given.values);
+  if (given.isRate || keyword.meaning != Meaning::Shock) convert(given, choice, keyword);
+  for (std::size_t i = 0; i < number; ++i)
+    take(choice.variable, choice.components[i], given.values[i], keyword.family);
+}
+
+void ShockList::finish() const {
+  closure::shocked = Selection(given_[0].variables());
+  closure::shocks.clear();
+  std::vector<Shock> all;
+  for (const int v : given_[0].variables()) {
+    for (int c = 1; c <= rxinc1::ncp(v); ++c) {
+      const bool isShocked =
+          std::ranges::any_of(given_, [&](const Selection& given) { return given.has(v, c); });
+      if (isShocked) all.push_back({v, c, values_(v)[static_cast<std::size_t>(c - 1)]});
+    }
+  }
+  const bool allZero = std::ranges::all_of(all, [](const Shock& shock) { return shock.value == 0; });
+  for (const Shock& shock : all) {
+    if (shock.value == 0 && !allZero && !kgdebg::debg[97]) continue;
+    closure::shocks.push_back(shock);
+    closure::shocked.set(shock.variable, shock.component);
+  }
+  if (!allZero) say("(Total number of nonzero shocks is {}.)", closure::shocks.size());
+}
+
+/// Whether the values of a plain shock statement come from a coefficient, or are rates.
+bool needsCoefficients(const Statement& statement) {
+  const auto equals = std::ranges::find(statement.words, "=");
+  auto word = static_cast<std::size_t>(equals - statement.words.begin()) + 2;
+  if (sameName(statement.word(word), "select")) word += 2;
+  return sameName(statement.word(word), "coefficient") || sameName(statement.word(word), "rate%");
+}
+
+}  // namespace
+
+bool shocksNeedCoefficients() {
+  return std::ranges::any_of(ovcm::statements, [](const Statement& statement) {
+    const auto keyword = std::ranges::find(keywords, statement.word(1), &ShockKeyword::keyword);
+    return keyword != keywords.end() && (keyword->meaning != Meaning::Shock || needsCoefficients(statement));
+  });
+}
+
+void kgshk() {
+  Routine here{"KGSHK"};
+  say("\n SHOCKS\n ------\n");
+  ShockList list;
+  bool any = false;
+  for (const ShockKeyword& keyword : keywords) {
+    const auto statements = takeAll({keyword.keyword});
+    if (statements.empty()) continue;
+    any = true;
+    if (keyword.heading)
+      say("\n {}\n {}\n", keyword.heading, std::string(std::string_view(keyword.heading).size(), '-'));
+    for (const Statement* statement : statements) list.carryOut(*statement, keyword);
+  }
+  if (!any) {
+    say("\n At least one shock must be specified.\n %% There are no \"shock\" statements in the Command "
+        "file");
+    fail("E-No shock statements");
+  }
+  list.finish();
+}
+
+float passShare(char variableType, double whole, const ShockShare& share) {
+  const double step = whole * share.length / share.steps;
+  if (variableType != 'p') return static_cast<float>(variableType == 'n' ? whole : step);
+  const double level = 100 + whole * share.done + (share.pass - 1) * step;
+  if (level == 0) {
+    say("\n Error partitioning shock.\n Levels value is zero before this substep.");
+    fail("E-Will not be able to partition shock");
+  }
+  return static_cast<float>(step * 100 / level);
+}
+
+std::vector<float> kgpshk(const ShockShare& share) {
+  Routine here{"KGPSHK"};
+  std::vector<float> shocks;
+  for (const Shock& shock : closure::shocks)
+    shocks.push_back(passShare(rxinc1::vctp(shock.variable), shock.value, share));
+  return shocks;
+}
+
+namespace {
+
+/// Whether a percentage-change shock brings a level to exactly zero before a step that must go on from there.
+void refuseZeroLevel(const Shock& shock, int steps, int subintervals, Method method) {
+  const int passes = method == Method::Gragg ? steps + 1 : steps;
+  for (int subinterval = 1; subinterval <= subintervals; ++subinterval) {
+    for (int done = subinterval > 1 ? 0 : 1; done < passes; ++done) {
+      const double all = static_cast<double>(steps) * subintervals;
+      if (((subinterval - 1.0) * steps + done) * shock.value + 100 * all != 0) continue;
+      say("\n The shock of {} per cent to {}\n  would result in that variable being exactly zero (in",
+          shock.value, kgcvac(Quantity::Variable, shock.variable, shock.component));
+      if (subintervals > 1) {
+        say("  levels) during subinterval number {},\n  after {} passes of the {}-pass simulation.",
+            subinterval, done, passes);
+      } else {
+        say("  levels) after {} passes of the {}-pass simulation.", done, passes);
+      }
+      say(" This would make it impossible to assign a shock to this\n  percentage-change variable on pass "
+          "number "
+          "{}.\n To rectify this, either change the number of passes\n  in this simulation or change the "
+          "shock "
+          "slightly.",
+          done + 1);
+      if (done == steps) {
+        say("\n You may be able to apply this shock if you use the\n  midpoint method rather than Gragg's "
+            "method.");
+        ovmanref::manreftt("ovd3.12.2");
+      }
+      fail("E-Will not be able to partition shock");
+    }
+  }
+}
+
+/// Gragg's last step starts from where the whole shock leads: next to a level of zero it would be huge.
+void refuseHugeLastStep(const Shock& shock, int steps, int subintervals) {
+  const double all = static_cast<double>(steps) * subintervals;
+  const auto last = static_cast<float>(100 / all / ((shock.value + 100.0) / 100));
+  if (std::abs(last) < 200'000) return;
+  say("\n %% The shock of {} per cent to {}\n  would result in that variable being very close to zero\n  (in "
+      "levels) "
+      "prior to the last Gragg step in subinterval number {}.",
+      shock.value, kgcvac(Quantity::Variable, shock.variable, shock.component), subintervals);
+  say(" That would result in a very large shock of {} to\n  that component on this last Gragg step.\n As a "
+      "consequence, numerical results after that step\n  would be completely unreliable",
+      last);
+  say("\n Hence Gragg's method is not suitable for this simulation.\n We STRONGLY recommend that you change "
+      "to the "
+      "\n  midpoint method [\"method = midpoint ;\"] or\n  to Euler's method [\"method = Euler ;\"]");
+  say(" [If you want to insist on Gragg, you can put the statement\n   \"debug options = 223 ;\" in your "
+      "Command file\n  "
+      " but we STRONGLY recommend against doing that.]");
+  if (!kgdebg::debg[223]) fail("E-Gragg not suitable this shock");
+  noteWarning("W-Gragg not suitable this shock");
+}
+
+}  // namespace
+
+void refuseImpossibleShocks(const std::vector<int>& steps, int subintervals, Method method) {
+  Routine here{"KGPSHK"};
+  for (const Shock& shock : closure::shocks) {
+    if (rxinc1::vctp(shock.variable) != 'p') continue;
+    for (const int n : steps) {
+      if (shock.value <= -100) {
+        refuseZeroLevel(shock, n, subintervals, method);
+      } else if (shock.value < -99.9f && method == Method::Gragg) {
+        refuseHugeLastStep(shock, n, subintervals);
+      }
+    }
+  }
+}
