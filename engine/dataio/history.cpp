@@ -65,6 +65,7 @@ void wrcref(har::Writer& out) {
   out.texts("XXCR", longName, {settings.program.substr(0, creationLength), std::string(constants::release)},
             creationLength);
   out.texts("XXCD", longName, {ovtdc()}, creationLength);
+  out.texts("XXCP", "Compiler used to build the program which created this file", {"GF64"}, 6);
 }
 
 void wrcref(const TextOutput& out) {

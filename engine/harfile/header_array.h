@@ -13,8 +13,8 @@
 #include "support/store.h"
 
 namespace ovbas1 {
-inline char writehav2char =
-    'n';  ///< headers of version 2, for long names: 'n' never, 'y' when needed, 'a' always
+/// Headers of version 2, which long names need: 'n' never, 'y' when needed, 'a' always.
+inline char writehav2char = 'n';
 inline bool writesparseha = true;                 ///< real arrays with many zeros are written sparse
 inline bool echosparseheaderreadswrites = false;  ///< tell of each sparse array read or written
 }  // namespace ovbas1
@@ -33,10 +33,10 @@ enum class Type {
 /// What is known of one argument of a labelled array.
 struct Argument {
   enum class Kind {
-    Known,
-    Unknown,
-    Element
-  };  ///< all elements named; set named only; one element of the set
+    Known,    ///< a set whose elements are named
+    Unknown,  ///< a set without names
+    Element   ///< one element of a set
+  };
   std::string set;
   Kind kind = Kind::Unknown;
   std::vector<std::string> elements = {};  ///< names of a known set, or the one element

@@ -44,16 +44,15 @@ void checkSameSet(const Header& header, std::size_t first, std::size_t second) {
   const Argument& one = header.arguments[first];
   const Argument& other = header.arguments[second];
   if (header.sizes.value[first] != header.sizes.value[second]) {
-    say("\n %% Two arguments corresponding to set \"{}\" have\n    different sizes, namely {} and {}.\n    "
-        "That is "
-        "not allowed.",
+    say("\n %% Two arguments corresponding to set \"{}\" have\n"
+        "    different sizes, namely {} and {}.\n    That is not allowed.",
         other.set, header.sizes.value[first], header.sizes.value[second]);
     fail("E-Size mismatch for arguments over same set");
   }
   if (one.kind == other.kind && !std::ranges::equal(one.elements, other.elements, sameName)) {
-    say("\n %% Sets corresponding to arguments number {} and {}\n   are both called \"{}\". But the sets "
-        "over which "
-        "these\n   arguments range have different elements.",
+    say("\n %% Sets corresponding to arguments number {} and {}\n"
+        "   are both called \"{}\". But the sets over which these\n"
+        "   arguments range have different elements.",
         first + 1, second + 1, other.set);
     fail("E-Set has different elements in 2 places");
   }

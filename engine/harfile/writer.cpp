@@ -113,10 +113,10 @@ namespace {
 bool isSparse(const std::vector<float>& values) {
   if (!ovbas1::writesparseha || values.empty() || std::ssize(values) > largestSparse) return false;
   std::int64_t stored = 0;
-  for (std::size_t at = 0; at < values.size();
-       at += blockLimit) {  // most arrays show early that they are full
+  // By pieces, since most arrays show early that they are full.
+  for (std::size_t at = 0; at < values.size(); at += blockLimit) {
     const std::size_t end = std::min<std::size_t>(at + blockLimit, values.size());
-    stored += std::count_if(&values[at], &values[end], [](float value) { return value != 0; });
+    stored += std::count_if(values.data() + at, values.data() + end, [](float value) { return value != 0; });
     if (5 * stored > 2 * std::ssize(values)) return false;
   }
   return true;
@@ -175,13 +175,12 @@ bool tellDoubleHeaders(const std::vector<std::string>& names) {
     if (std::any_of(names.begin(), names.begin() + static_cast<std::ptrdiff_t>(i), isSame)) continue;
     if (std::ranges::count_if(names, isSame) == 1) continue;
     if (!told) {
-      say("\n %%WARNING.   This Header Array file contains two or more\n  different arrays with headers "
-          "which are "
-          "identical (apart\n   from possible differences between upper and lower case\n    letters).");
-      say("\n NOTE that a Header Array file should not contain two such\n  headers because results of "
-          "reading data "
-          "from such a file\n   are unpredictable.\n\n Details of such duplicate headers are displayed "
-          "below.");
+      say("\n %%WARNING.   This Header Array file contains two or more\n"
+          "  different arrays with headers which are identical (apart\n"
+          "   from possible differences between upper and lower case\n    letters).");
+      say("\n NOTE that a Header Array file should not contain two such\n"
+          "  headers because results of reading data from such a file\n   are unpredictable.\n\n"
+          " Details of such duplicate headers are displayed below.");
       noteWarning("W-Duplicate headers");
       told = true;
     }
