@@ -1,15 +1,10 @@
-// Where the entries of the equations go, and how rows and columns are called.
+// Where the entries of the equations go.
 
 #include "eqsystem/linear_system.h"
 
-#include <algorithm>
-
-#include "registry/components.h"
+#include "eqsystem/names.h"
 #include "registry/rxinc1.h"
-#include "registry/rxinc5.h"
 #include "statements/storage.h"
-#include "support/failure.h"
-#include "support/messages.h"
 
 void LinearSystem::setClosure(const Selection& exogenous) {
   leftColumn_.assign(rxinc1::totcol, 0);
@@ -31,23 +26,37 @@ void LinearSystem::begin(PassShocks shocks) {
   left_.row.clear();
   left_.column.clear();
   left_.value.clear();
+  for (int v = 1; v <= rxinc1::numvc; ++v) {
+    rxinc1::smnd(v) = 'n';
+    if (rxinc1::vcstat(v) != 'c') continue;
+    for (int c = 1; c <= rxinc1::ncp(v) && rxinc1::smnd(v) == 'n'; ++c) {
+      const int column = rxinc1::colbf(v) + c;
+      if (leftColumn_(column) > 0 || shocks_.front()[static_cast<std::size_t>(column - 1)] != 0)
+        rxinc1::smnd(v) = 'y';
+    }
+  }
+}
+
+void LinearSystem::place(int row, int column, float value) {
+  if (const int left = leftColumn_(column); left > 0) {
+    left_.row.push_back(row);
+    left_.column.push_back(left);
+    left_.value.push_back(value);
+    return;
+  }
+  for (std::size_t part = 0; part < shocks_.size(); ++part) {
+    const float shock = shocks_[part][static_cast<std::size_t>(column - 1)];
+    if (shock != 0) right_[part][static_cast<std::size_t>(row - 1)] += value * shock;
+  }
 }
 
 void LinearSystem::receive(int equation, int variable, std::span<const Entry> entries) {
-  const int rowsBefore = rxinc1::rowbf(equation), columnsBefore = rxinc1::colbf(variable);
-  for (const Entry& entry : entries) {
-    const int row = rowsBefore + entry.row, column = columnsBefore + entry.column;
-    if (const int left = leftColumn_(column); left > 0) {
-      left_.row.push_back(row);
-      left_.column.push_back(left);
-      left_.value.push_back(entry.value);
-      continue;
-    }
-    for (std::size_t part = 0; part < shocks_.size(); ++part) {
-      const float shock = shocks_[part][static_cast<std::size_t>(column - 1)];
-      if (shock != 0) right_[part][static_cast<std::size_t>(row - 1)] += entry.value * shock;
-    }
-  }
+  const int rows = rxinc1::rowbf(equation), columns = rxinc1::colbf(variable);
+  for (const Entry& entry : entries) place(rows + entry.row, columns + entry.column, entry.value);
+}
+
+void LinearSystem::take(const WholeMatrix& matrix) {
+  for (const Entry& entry : matrix.entries()) place(entry.row, entry.column, entry.value);
 }
 
 RightSides LinearSystem::right() {
@@ -68,43 +77,8 @@ void LinearSystem::putIntoVariables(int part) const {
   }
 }
 
-LinearSystem::Component LinearSystem::componentAt(int column) const {
-  const int whole = wholeColumn_[static_cast<std::size_t>(column - 1)];
-  int variable = 0;
-  for (int v = 1; v <= rxinc1::numvc && rxinc1::colbf(v) < whole; ++v) {
-    if (rxinc1::vcstat(v) == 'c' && rxinc1::ncp(v) > 0) variable = v;
-  }
-  require(variable > 0, "E-variable number not found");
-  return {variable, whole - rxinc1::colbf(variable)};
-}
-
-std::string LinearSystem::variableName(int column) const {
-  const Component at = componentAt(column);
-  return kgcvac(Quantity::Variable, at.variable, at.component);
-}
-
-bool LinearSystem::isChange(int column) const {
-  return rxinc1::vctp(componentAt(column).variable) == 'c';
-}
-
-std::string LinearSystem::equationName(int row) const {
-  for (int e = 1; e <= rxinc1::numeq; ++e) {
-    if (rxinc1::eqstat(e) != 'c' || row <= rxinc1::rowbf(e) || row > rxinc1::rowbf(e) + rxinc1::neq(e))
-      continue;
-    std::string name = rxinc1::eqnam(e), separator = "(";
-    int component = row - rxinc1::rowbf(e) - 1;
-    for (int k = 1; k <= rxinc1::eqnind(e); ++k) {
-      const int set = rxinc1::equationSet(e, k), size = rxinc5::ssz(set);
-      name += separator + rxinc5::elementName(set, component % size + 1);
-      component /= size;
-      separator = ",";
-    }
-    return separator == "," ? name + ")" : name;
-  }
-  failInternally("E-EQBLNO problem no 1");
-}
-
 SystemNames LinearSystem::names() const {
-  return {[this](int row) { return equationName(row); }, [this](int column) { return variableName(column); },
-          [this](int column) { return isChange(column); }};
+  const auto whole = [this](int column) { return wholeColumn_[static_cast<std::size_t>(column - 1)]; };
+  return {oveqn0, [whole](int column) { return eqdvlh(whole(column)); },
+          [whole](int column) { return rxinc1::vctp(placeOfColumn(whole(column)).variable) == 'c'; }};
 }

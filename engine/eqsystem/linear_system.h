@@ -2,12 +2,11 @@
 // The linear system of a pass. Entries of endogenous components go to the left-hand side; those of shocked
 // components, times their shocks, add up to the right-hand sides.
 
-#include <string>
 #include <vector>
 
 #include "closure/selection.h"
+#include "eqsystem/whole_matrix.h"
 #include "solve/solve.h"
-#include "statements/submatrix.h"
 
 /// The shocks that one pass applies, by column of the whole system: for the whole shock first, then for each
 /// subtotal. Components without a shock have 0.
@@ -17,9 +16,12 @@ class LinearSystem : public EquationSystem {
  public:
   /// Gives every endogenous component its column.
   void setClosure(const Selection& exogenous);
-  /// Forgets the last pass and takes the shocks of the next one.
+  /// Forgets the last pass and takes the shocks of the next one. From then on only submatrices of variables
+  /// that are endogenous or shocked are asked for (rxinc1::smnd).
   void begin(PassShocks shocks);
   void receive(int equation, int variable, std::span<const Entry> entries) override;
+  /// Takes equations that have been delivered before, or that stood on a file.
+  void take(const WholeMatrix& matrix);
 
   const LeftSide& left() const { return left_; }
   /// The right-hand sides, in the order of the shocks: the sums of coefficient times shock, which the
@@ -29,19 +31,13 @@ class LinearSystem : public EquationSystem {
   /// The changes of all components of the system in one part: what was solved, and what was shocked.
   void putIntoVariables(int part) const;
 
-  std::string equationName(int row) const;
-  std::string variableName(int column) const;
-  bool isChange(int column) const;
+  /// How users know the rows and columns of the left-hand side.
   SystemNames names() const;
 
  private:
-  struct Component {
-    int variable, component;
-  };
-  Component componentAt(int column) const;
+  void place(int row, int column, float value);
 
-  Store<int>
-      leftColumn_;  ///< by column of the whole system: its place on the left-hand side, 0 when exogenous
+  Store<int> leftColumn_;         ///< by column of the whole system: its place on the left-hand side, or 0
   std::vector<int> wholeColumn_;  ///< and back
   LeftSide left_;
   PassShocks shocks_;

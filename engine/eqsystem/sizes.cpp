@@ -69,6 +69,7 @@ void kgpreq() {
     if (rxinc1::eqstat(e) == 'c') rows += components;
     refuseAbove(rows, "rows \n     in the Equations Matrix", "E-Too many rows");
   }
+  rxinc1::smnd.assign(rxinc1::numvc, 'y');  // until the closure tells which variables matter
   rxinc1::totcol = static_cast<int>(columns);
   rxinc1::totrow = static_cast<int>(rows);
 }

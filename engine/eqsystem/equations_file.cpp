@@ -1,0 +1,158 @@
+// Writing and reading the Equations file: the description of the model, then the matrix column by column.
+
+#include "eqsystem/equations_file.h"
+
+#include <algorithm>
+
+#include "dataio/history.h"
+#include "eqsystem/model_identity.h"
+#include "registry/model_description.h"
+#include "registry/rxinc1.h"
+#include "support/failure.h"
+#include "support/files.h"
+#include "support/messages.h"
+#include "support/names.h"
+#include "support/system.h"
+
+namespace {
+
+/// The entries column by column, each column's in the order in which they came.
+struct Columns {
+  std::vector<float> values;
+  std::vector<int> rows;
+  std::vector<int> starts;  ///< of the columns, counted from 1
+
+  explicit Columns(const WholeMatrix& matrix)
+      : values(matrix.entries().size()),
+        rows(values.size()),
+        starts(static_cast<std::size_t>(rxinc1::totcol) + 1) {
+    for (const Entry& entry : matrix.entries()) ++starts[static_cast<std::size_t>(entry.column)];
+    starts[0] = 1;
+    for (std::size_t j = 1; j < starts.size(); ++j) starts[j] += starts[j - 1];
+    std::vector<int> next = starts;
+    for (const Entry& entry : matrix.entries()) {
+      const auto place = static_cast<std::size_t>(next[static_cast<std::size_t>(entry.column - 1)]++ - 1);
+      values[place] = entry.value;
+      rows[place] = entry.row;
+    }
+    starts.pop_back();
+  }
+};
+
+/// What is known of the levels of each variable: lv a levels variable, ol a value it starts from, ln nothing.
+std::vector<std::string> levelsLines() {
+  std::vector<std::string> lines;
+  for (const int v : condensedVariables()) {
+    const int link = rxinc1::vclev(v);
+    const char* const code = link == 0 ? "ln" : link > 0 && rxinc1::csdif(link) == v ? "lv" : "ol";
+    const std::string levels = link > 0 ? rxinc1::csnam(link) : link < 0 ? rxinc1::vclevc(v) : "";
+    const std::string line = std::string(" ") + code + ' ' + padded(rxinc1::vcnam(v), 15) + ' ' + levels;
+    lines.emplace_back(withoutTrailingBlanks(line));
+  }
+  return lines;
+}
+
+std::vector<std::string> letters(const Store<char>& column) {
+  std::vector<std::string> texts;
+  for (const char letter : column) texts.emplace_back(1, letter);
+  return texts;
+}
+
+void writeFile(har::Writer& file, const WholeMatrix& matrix) {
+  beginFile(file, FileKind::Equations, {});
+  file.texts("XXWT", "How this file is written - ha or 4b", {"ha"}, 2);
+  file.integers("XXNB", "How many blanks before each non-header record on this file", {4});
+  file.texts("XXPG", "Program which created this Equations file", {upperCase(programPath().stem().string())},
+             6);
+  file.integers("XXVN", "Equations file Version number", {1});
+  file.texts("VCLE", "Info about levels value of variables lv=levels var, ol=ORIG_LEV", levelsLines(), 80);
+  const ModelDescription model = describeModel(DescribedVariables::System, false);
+  for (const Part part : {Part::Sets, Part::Elements, Part::Arguments, Part::Equations, Part::Subsets})
+    write(file, model, part);
+  file.texts("MODL", modelIdentityLongName, modelIdentity(), 60);
+  write(file, model, Part::Variables);
+
+  const Columns columns(matrix);
+  file.integers("NROW", "Number of rows in the condensed system of equations", {rxinc1::totrow});
+  file.matrix("NONZ", "Nonzero entries in the condensed system of equations", columns.values);
+  file.integers("RPOS", "Row numbers for the nonzero entries in the condensed system of equatio",
+                columns.rows);
+  file.integers("CPTR", "Column pointers into arrays of nonzeros and rows atheaders NONZ and RP",
+                columns.starts);
+  file.texts("VCTP", "CVCTP(NUMCVC) p=%-change, c=change [condensed var only]", letters(rxinc1::cvctp), 1);
+  file.close();
+}
+
+/// Refuses a file of another model, or of the same one with other sets.
+void checkModel(const ModelDescription& onFile, int rows) {
+  const ModelDescription model = describeModel(DescribedVariables::System, false);
+  const bool same = std::ranges::equal(onFile.variables, model.variables, sameName) &&
+                    onFile.components == model.components && rows == rxinc1::totrow;
+  if (same) return;
+  say("\n Is count mismatch between some features of the\n  Equations file being used and the Auxiliary "
+      "files.");
+  fail("E-Eq file not compatible with Auxiliary files");
+}
+
+}  // namespace
+
+void kgoreq(const std::filesystem::path& name, const WholeMatrix& matrix) {
+  Routine here{"KGOREQ"};
+  say(" (Writing the Equations file.)\n\nIn the coefficient matrix for all the equations\n total number of "
+      "rows is "
+      "{},\n total number of columns is {}, and\n total number of nonzero entries is {}.",
+      rxinc1::totrow, rxinc1::totcol, matrix.entries().size());
+  const bool hasEmptyRow = eqrcz2(matrix);
+  {
+    const har::Unnoticed quiet;
+    har::Writer file(name);
+    writeFile(file, matrix);
+  }
+  oviefn("Equations file is", name);
+  if (!hasEmptyRow) return;
+  say("\n %% Because all entries in one or more rows of the Equations file\n   are zero (see the earlier "
+      "message to "
+      "check which rows),\n   this file cannot be used for simulations.\n  However the Equations file will "
+      "be kept to "
+      "assist you in\n   remedying this problem.");
+  fail("E-One row is zero");
+}
+
+WholeMatrix rdeq4(const std::filesystem::path& name) {
+  Routine here{"RDEQ4"};
+  const har::Unnoticed quiet;
+  har::Reader file(name);
+  const int rows = file.integers("NROW", 1, 1).values.front();
+  checkModel(readModelDescription(file), rows);
+  say(" The model has {} variables and {} equations.", rxinc1::totcol, rows);
+
+  const std::vector<float> values = file.reals("NONZ").values;
+  const int entries = static_cast<int>(values.size());
+  const std::vector<int> row = file.integers("RPOS", entries, 1).values;
+  std::vector<int> start = file.integers("CPTR", rxinc1::totcol, 1).values;
+  start.push_back(entries + 1);
+
+  WholeMatrix matrix;
+  matrix.reserve(values.size());
+  if (start.front() != 1) start.front() = 0;  // entries before the first column
+  for (std::size_t j = 0; j + 1 < start.size(); ++j) {
+    if (start[j] < 1 || start[j] > start[j + 1] || start[j + 1] > entries + 1) {
+      say(" **STOP because inconsistent column pointer (COLPTR) input.\n When I = {} COLPTR(I) = {}\n but "
+          "COLPTR(I+1) "
+          "= {}.\n",
+          j + 1, start[j], start[j + 1]);
+      fail("E--TYPE: 2");
+    }
+    for (int k = start[j]; k < start[j + 1]; ++k) {
+      const auto at = static_cast<std::size_t>(k - 1);
+      if (row[at] < 1 || row[at] > rows) {
+        say("\n **STOP because a row is out of range.\n When I = {} IRN(I) = {}\n but number of equations is "
+            "{}.\n",
+            k, row[at], rows);
+        fail("E--TYPE: 2");
+      }
+      matrix.add(row[at], static_cast<int>(j) + 1, values[at]);
+    }
+  }
+  return matrix;
+}

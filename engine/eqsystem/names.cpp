@@ -1,0 +1,41 @@
+// Rows and columns of the linear system by name. Equations and variables that aren't in the system take up no
+// rows and columns.
+
+#include "eqsystem/names.h"
+
+#include <algorithm>
+
+#include "registry/components.h"
+#include "registry/rxinc1.h"
+#include "registry/rxinc5.h"
+#include "support/failure.h"
+
+std::string oveqn0(int row) {
+  Routine here{"OVEQN0"};
+  // The last equation that begins before the row.
+  const auto after = std::ranges::lower_bound(rxinc1::rowbf, row);
+  const int e = static_cast<int>(after - rxinc1::rowbf.begin());
+  require(e > 0 && row <= rxinc1::rowbf(e) + rxinc1::neq(e), "E-EQBLNO problem no 1");
+  if (rxinc1::eqnind(e) == 0) return rxinc1::eqnam(e);
+  std::string elements;
+  int component = row - rxinc1::rowbf(e) - 1;
+  for (int k = 1; k <= rxinc1::eqnind(e); ++k) {
+    const int set = rxinc1::equationSet(e, k), size = rxinc5::ssz(set);
+    elements += (k > 1 ? "," : "") + rxinc5::elementName(set, component % size + 1);
+    component /= size;
+  }
+  return rxinc1::eqnam(e) + "(" + elements + ")";
+}
+
+ColumnPlace placeOfColumn(int column) {
+  const auto after = std::ranges::lower_bound(rxinc1::colbf, column);
+  const int v = static_cast<int>(after - rxinc1::colbf.begin());
+  require(v > 0 && column <= rxinc1::totcol, "E-variable number not found");
+  return {v, column - rxinc1::colbf(v)};
+}
+
+std::string eqdvlh(int column) {
+  Routine here{"EQDVLH"};
+  const auto [variable, component] = placeOfColumn(column);
+  return kgcvac(Quantity::Variable, variable, component);
+}

@@ -1,0 +1,14 @@
+#pragma once
+// How users know the rows and columns of the linear system: E_x(wheat,dom) and x(wheat,dom).
+
+#include <string>
+
+/// The equation of a row.
+std::string oveqn0(int row);
+
+/// A component of a variable by its column in the whole system.
+struct ColumnPlace {
+  int variable, component;
+};
+ColumnPlace placeOfColumn(int column);
+std::string eqdvlh(int column);

@@ -1,0 +1,131 @@
+// The start of a run from the coefficient-value file of an earlier one. The sets must be those with which
+// that run built its equations, so they are taken from the file too.
+
+#include <algorithm>
+
+#include "dataio/fields.h"
+#include "eqsystem/equations_file.h"
+#include "harfile/header_array.h"
+#include "registry/elements.h"
+#include "registry/rxinc1.h"
+#include "registry/rxinc5.h"
+#include "statements/storage.h"
+#include "support/failure.h"
+#include "support/messages.h"
+#include "support/names.h"
+
+namespace {
+
+constexpr int layoutVersion = 6;
+
+/// A list of whole numbers within limits: they are going to be used as positions.
+std::vector<int> positions(har::Reader& file, std::string_view header, std::size_t least, int lowest) {
+  std::vector<int> values = file.integers(header).values;
+  if (values.size() >= least && std::ranges::all_of(values, [lowest](int value) { return value >= lowest; }))
+    return values;
+  say("\n %% The list at header \"{}\" is damaged.", header);
+  fail("E-Not current BCV file");
+}
+
+void checkCompatible(har::Reader& file) {
+  if (!file.has("VRNO") || file.integers("VRNO").values != std::vector{layoutVersion}) {
+    say("\n %% This BCV file cannot be used. It must have been\n  written by a different release of "
+        "Orvane.\n Rerun "
+        "this program and create new Equations/BCV files.\n");
+    fail("E-Not current BCV file");
+  }
+  const auto sets = file.texts("STNM");
+  const int subsets = static_cast<int>(file.integers("SSLS").values.size());
+  const bool sameSets = static_cast<int>(sets.size()) >= rxinc5::numst &&
+                        std::equal(rxinc5::stnm.begin(), rxinc5::stnm.end(), sets.begin(), sameName);
+  if (sameSets && subsets >= rxinc5::numss) return;
+  say("\n The BCV file you are reading is not compatible with the model Auxiliary files.");
+  if (!sameSets) say(" The BCV file has {} sets but the model has {}.", sets.size(), rxinc5::numst);
+  if (subsets < rxinc5::numss)
+    say(" The BCV file has {} subsets but the model has {}.", subsets, rxinc5::numss);
+  say("\n Rerun this, creating the Equations and BCV files from scratch.\n");
+  fail("E-Incompatible BCV file");
+}
+
+/// Sizes and element names of the sets. Those of the reports get theirs after the simulation.
+void readSets(har::Reader& file) {
+  const auto sets = static_cast<std::size_t>(rxinc5::numst);
+  const std::vector<int> sizes = positions(file, "SSZ", sets, -1), starts = positions(file, "ELAD", sets, 0);
+  const std::vector<std::string> names = file.texts("STEL");
+  Store<std::string> all;
+  for (int s = 1; s <= rxinc5::numst; ++s) {
+    const auto i = static_cast<std::size_t>(s - 1);
+    const bool ofReports = rxinc5::stpostsim(s) == 'y';
+    const int first = ofReports ? rxinc5::elad(s) : starts[i], size = ofReports ? rxinc5::szub(s) : sizes[i];
+    const std::vector<std::string>& from = ofReports ? rxinc3::stel.all() : names;
+    if (!ofReports) rxinc5::ssz(s) = rxinc5::szub(s) = size;
+    rxinc5::elad(s) = 0;
+    if (first == 0) continue;
+    if (size < 0 || static_cast<std::size_t>(first - 1) + static_cast<std::size_t>(size) > from.size()) {
+      say("\n %% The elements of set '{}' are damaged.", rxinc5::stnm(s));
+      fail("E-Not current BCV file");
+    }
+    rxinc5::elad(s) = all.size() + 1;
+    for (int k = 0; k < size; ++k) all.push_back(from[static_cast<std::size_t>(first - 1 + k)]);
+  }
+  rxinc3::stel = std::move(all);
+}
+
+void readSubsets(har::Reader& file) {
+  const auto subsets = static_cast<std::size_t>(rxinc5::numss);
+  const std::vector<int> starts = positions(file, "SSMS", subsets, 0), maps = positions(file, "SSMP", 0, 0);
+  rxinc6::ssmp.clear();
+  for (int r = 1; r <= rxinc5::numss; ++r) {
+    rxinc5::ssmpst(r) = 0;
+    if (rxinc5::sspostsim(r) == 'y') continue;
+    rxinc5::ssmpst(r) = rxinc6::ssmp.size() + 1;
+    const int first = starts[static_cast<std::size_t>(r - 1)], size = rxinc5::ssz(rxinc5::ssltsn(r));
+    for (int i = 0; i < size; ++i) {
+      const auto at = static_cast<std::size_t>(first - 1 + i);
+      if (first < 1 || at >= maps.size() || maps[at] < 1 || maps[at] > rxinc5::ssz(rxinc5::ssbgsn(r))) {
+        say("\n %% The subset '{}' of '{}' is damaged.", rxinc5::stnm(rxinc5::ssltsn(r)),
+            rxinc5::stnm(rxinc5::ssbgsn(r)));
+        fail("E-Not current BCV file");
+      }
+      rxinc6::ssmp.push_back(maps[at]);
+    }
+  }
+}
+
+void readValues(har::Reader& file) {
+  say("\n (Reading pre-sim values from the old SLC file.)");
+  for (int c = 1; c <= rxinc1::numcs; ++c) {
+    const har::Header* const header = file.find(fourDigits(c));
+    if (header == nullptr || rxinc1::cspostsim(c) == 'y') continue;
+    const View view = ssctp(c);
+    const auto count = static_cast<std::size_t>(view.count());
+    const auto put = [&](const auto& values, auto* to) {
+      if (values.size() != count) {
+        say("\n %% The values of coefficient '{}' are damaged.", rxinc1::csnam(c));
+        fail("E-Not current BCV file");
+      }
+      std::ranges::copy(values, to);
+    };
+    if (view.type == 'r') {
+      put(file.reals(header->name).values, view.reals());
+    } else if (header->type == har::Type::Integers) {
+      put(file.integers(header->name).values, view.integers());
+    } else {
+      const std::vector<float> values = file.reals(header->name).values;
+      put(std::vector<int>(values.begin(), values.end()), view.integers());
+    }
+  }
+}
+
+}  // namespace
+
+void startFromValues(const std::filesystem::path& slcFile) {
+  Routine here{"KGRTB1"};
+  const har::Unnoticed quiet;
+  har::Reader file(slcFile);
+  checkCompatible(file);
+  readSets(file);
+  readSubsets(file);
+  ssalac();
+  readValues(file);
+}

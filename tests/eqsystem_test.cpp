@@ -1,0 +1,206 @@
+// The linear system of a small model under a closure, and its files.
+
+#include <gmock/gmock.h>
+
+#include <numeric>
+#include <sstream>
+
+#include "closure/closure.h"
+#include "dataio/coefficient_files.h"
+#include "dataio/values.h"
+#include "eqsystem/condensation_file.h"
+#include "eqsystem/equations_file.h"
+#include "eqsystem/linear_system.h"
+#include "registry/components.h"
+#include "registry/rxinc5.h"
+#include "trade_economy.h"
+
+using testing::ElementsAre;
+using testing::HasSubstr;
+
+namespace {
+
+class SystemTest : public TradeEconomy {
+ protected:
+  void choose(const char* closure) {
+    ASSERT_EQ(with(closure, enini), "") << told;
+    system.setClosure(closure::exogenous);
+  }
+  /// Shocks of 1, 2, 3 .. to the exogenous components, and a subtotal for the second of them.
+  static PassShocks someShocks() {
+    PassShocks shocks(2, std::vector<float>(static_cast<std::size_t>(rxinc1::totcol)));
+    float next = 1;
+    closure::exogenous.forEach([&](int v, int c) {
+      const auto column = static_cast<std::size_t>(rxinc1::colbf(v) + c - 1);
+      if (next == 2) shocks[1][column] = next;
+      shocks[0][column] = next++;
+    });
+    return shocks;
+  }
+  static void deliverTo(EquationSystem& to) {
+    const Pass pass{.system = &to};
+    for (const Driver driver : model().equations) driver(pass);
+  }
+  std::vector<std::vector<float>> right() {
+    std::vector<std::vector<float>> columns;
+    for (const std::span<float> column : system.right()) columns.emplace_back(column.begin(), column.end());
+    return columns;
+  }
+
+  LinearSystem system;
+};
+
+/// Entries as text, in the order of rows and columns.
+std::string shown(const LeftSide& left, const SystemNames& names) {
+  std::vector<int> order(static_cast<std::size_t>(left.value.size()));
+  std::iota(order.begin(), order.end(), 1);
+  std::ranges::sort(order, {}, [&](int k) { return std::pair(left.row(k), left.column(k)); });
+  std::ostringstream text;
+  int row = 0;
+  for (const int k : order) {
+    if (left.row(k) != row) text << (row ? "\n" : "") << names.equation(left.row(k)) << ':';
+    row = left.row(k);
+    text << ' ' << left.value(k) << '*' << names.variable(left.column(k));
+  }
+  return text.str();
+}
+
+TEST_F(SystemTest, HoldsEndogenousComponentsOnTheLeftAndShocksOnTheRight) {
+  choose("exogenous t delB f ; rest endogenous ;");
+  system.begin(someShocks());
+  deliverTo(system);
+  EXPECT_EQ(system.left().size, 10);
+  const std::string equations = shown(system.left(), system.names());
+  EXPECT_THAT(equations, HasSubstr("E_x(cars,dom): 1*x(cars,dom) 0.5*p(cars) -1*y\n"));
+  EXPECT_THAT(equations, HasSubstr("E_p(tools): 1*p(tools)\n"));
+  EXPECT_THAT(equations,
+              HasSubstr("E_y: -11*x(food,dom) -21*x(tools,dom) -31*x(cars,dom) -12*x(food,imp) "
+                        "-22*x(tools,imp) -32*x(cars,imp) -11*p(food) -21*p(tools) -31*p(cars) 60*y"));
+  // Shocks: t 1 2 3, delB 4, f 5.
+  EXPECT_THAT(right(), ElementsAre(ElementsAre(0, 0, 0, 0, 0, 0, -6, -7, -8, -400),
+                                   ElementsAre(0, 0, 0, 0, 0, 0, 0, -2, 0, 0)));
+}
+
+/// Solves in place by elimination of a full matrix: left side times solution plus right side is 0.
+std::vector<double> solved(const LeftSide& left, std::span<const float> right) {
+  const auto n = static_cast<std::size_t>(left.size);
+  std::vector<std::vector<double>> a(n, std::vector<double>(n + 1));
+  for (int k = 1; k <= left.value.size(); ++k)
+    a[static_cast<std::size_t>(left.row(k) - 1)][static_cast<std::size_t>(left.column(k) - 1)] +=
+        left.value(k);
+  for (std::size_t i = 0; i < n; ++i) a[i][n] = -right[i];
+  for (std::size_t k = 0; k < n; ++k) {
+    std::swap(a[k], *std::max_element(
+                        a.begin() + static_cast<std::ptrdiff_t>(k), a.end(),
+                        [k](const auto& x, const auto& y) { return std::abs(x[k]) < std::abs(y[k]); }));
+    EXPECT_NE(a[k][k], 0);
+    for (std::size_t i = 0; i < n; ++i) {
+      const double factor = i == k ? 0 : a[i][k] / a[k][k];
+      for (std::size_t j = k; j <= n && factor != 0; ++j) a[i][j] -= factor * a[k][j];
+    }
+  }
+  std::vector<double> solution;
+  for (std::size_t i = 0; i < n; ++i) solution.push_back(a[i][n] / a[i][i]);
+  return solution;
+}
+
+TEST_F(SystemTest, IsSatisfiedByItsSolutionForTheWholeShockAndSubtotals) {
+  choose("exogenous x 2 t delB ; rest endogenous ;");
+  system.begin(someShocks());
+  deliverTo(system);
+  for (std::span<float> column : system.right()) {
+    const std::vector<double> solution = solved(system.left(), column);
+    std::ranges::transform(solution, column.begin(),
+                           [](double change) { return static_cast<float>(change); });
+  }
+  WholeMatrix whole;
+  rxinc1::smnd.assign(rxinc1::numvc, 'y');
+  deliverTo(whole);
+  for (int part = 0; part < 2; ++part) {
+    system.putIntoVariables(part);
+    std::vector<double> sums(static_cast<std::size_t>(rxinc1::totrow)), sizes(sums);
+    for (const Entry& entry : whole.entries()) {
+      int v = 1;
+      while (entry.column > rxinc1::colbf(v) + rxinc1::ncp(v)) ++v;
+      const double term = double{entry.value} * ssvtp(v).reals()[entry.column - rxinc1::colbf(v) - 1];
+      sums[static_cast<std::size_t>(entry.row - 1)] += term;
+      sizes[static_cast<std::size_t>(entry.row - 1)] += std::abs(term);
+    }
+    for (std::size_t i = 0; i < sums.size(); ++i) EXPECT_NEAR(sums[i], 0, 1e-6 * sizes[i]) << "part " << part;
+  }
+}
+
+TEST_F(SystemTest, IsTheSameFromTheWholeMatrixAndFromItsFile) {
+  WholeMatrix whole;
+  deliverTo(whole);
+  ASSERT_EQ(with("model = trade ; identifier = made up ;", [&] { kgoreq("trade.eq4", whole); }), "") << told;
+  EXPECT_THAT(told, HasSubstr("total number of nonzero entries is 38."));
+
+  choose("exogenous t delB f ; rest endogenous ;");
+  system.begin(someShocks());
+  deliverTo(system);
+  const std::string equations = shown(system.left(), system.names());
+  const auto sides = right();
+  system.begin(someShocks());
+  system.take(whole);
+  EXPECT_EQ(shown(system.left(), system.names()), equations);
+  EXPECT_EQ(right(), sides);
+  system.begin(someShocks());
+  system.take(rdeq4("trade.eq4"));
+  EXPECT_EQ(shown(system.left(), system.names()), equations);
+  EXPECT_EQ(right(), sides);
+
+  har::Reader file("trade.eq4");
+  EXPECT_THAT(file.texts("MODL"), ElementsAre("trade", "1", "made up"));
+  EXPECT_THAT(file.texts("VCLE"), ElementsAre(" ln x", " ol p               PRICE", " ol t               TAX",
+                                              " ln y", " ol delB            50", " ln f"));
+  rxinc1::vcnam(f) = "fp";
+  EXPECT_EQ(with("", [] { rdeq4("trade.eq4"); }), "E-Eq file not compatible with Auxiliary files");
+}
+
+TEST_F(SystemTest, TellsOfEquationsThatHoldNothing) {
+  WholeMatrix whole;
+  whole.receive(2, p, std::vector<Entry>{{1, 1, 2}, {2, 2, 0}});
+  EXPECT_EQ(with("", [&] { kgoreq("trade.eq4", whole); }), "E-One row is zero");
+  EXPECT_THAT(told,
+              HasSubstr("Each of the following equations has no coefficients shown:\n    E_x(food,dom)\n"));
+  EXPECT_THAT(told,
+              HasSubstr("only coefficients shown are zero.\n    E_p(tools)\n   This makes it IMPOSSIBLE"));
+  EXPECT_THAT(told, HasSubstr("only coefficients shown are zero.\n    p(tools)\n   In a simulation"));
+  EXPECT_EQ(rdeq4("trade.eq4").entries().size(), 2U);  // kept all the same
+}
+
+TEST_F(SystemTest, StartsFromTheValuesOfAnEarlierRun) {
+  coefficientFiles.slc = "trade.slc";
+  kgwacv({.first = true});
+  finishCoefficientFiles();
+  const std::vector<float> use = kgcuvtv(Quantity::Coefficient, 1);
+  const Store<std::string> elements = rxinc3::stel;
+  ssdaac();
+  rxinc3::stel = {};
+  rxinc6::ssmp = {};
+  rxinc5::ssz.assign(rxinc5::numst, -1);
+  startFromValues("trade.slc");
+  EXPECT_EQ(kgcuvtv(Quantity::Coefficient, 1), use);
+  EXPECT_EQ(rxinc3::stel.all(), elements.all());
+  EXPECT_THAT(rxinc5::ssz.all(), ElementsAre(3, 2, 2, 1));
+  EXPECT_THAT(rxinc6::ssmp.all(), ElementsAre(3, 2));
+
+  ssdaac();
+  rxinc5::stnm(2) = "SOURCE";
+  EXPECT_EQ(with("", [] { startFromValues("trade.slc"); }), "E-Incompatible BCV file");
+}
+
+TEST_F(SystemTest, TellsWhatCondensationLeft) {
+  ASSERT_EQ(with("", [] { kgcnsi("sizes.txt"); }), "");
+  EXPECT_THAT(told, HasSubstr("Number of equations in condensed system is 10"));
+  EXPECT_THAT(told, HasSubstr("Number of extra variables from backsolving is 3"));
+  std::stringstream text;
+  text << std::ifstream("sizes.txt").rdbuf();
+  EXPECT_THAT(text.str(), HasSubstr("\n E_x                  |          6 |In condensed system\n"));
+  EXPECT_THAT(text.str(), HasSubstr("\n E_w                  |[         3]|Used for BACKSOLVING\n"));
+  EXPECT_THAT(text.str(), HasSubstr("\n x               |          6 | In condensed system\n"));
+  EXPECT_THAT(text.str(), HasSubstr("\n w               |[         3]| BACKSOLVED for\n"));
+}
+
+}  // namespace
