@@ -5,11 +5,20 @@
 #include <filesystem>
 #include <fstream>
 
+#include "dataio/coefficient_files.h"
+#include "dataio/display_file.h"
+#include "dataio/label_check.h"
 #include "registry/rxinc1.h"
 #include "registry/rxinc5.h"
 #include "setup/command_file.h"
 #include "setup/pass_plan.h"
+#include "setup/run_files.h"
+#include "setup/start.h"
+#include "statements/storage.h"
+#include "support/assertions.h"
 #include "support/failure.h"
+#include "support/log.h"
+#include "support/settings.h"
 
 namespace {
 
@@ -210,6 +219,118 @@ TEST(PassPlan, RunsOnlyWhatThePassNeeds) {
   EXPECT_THAT(model.plan(first, options), ElementsAre(1, 2, 3, 7));  // the assertion still needs C
   options.allCoefficients = true;
   EXPECT_THAT(model.plan(first, options), ElementsAre(1, 2, 3, 4, 7, 11));
+}
+
+/// What a run makes of a Command file and of keys on its command line.
+struct PreparedRun {
+  PreparedRun(const std::string& text, std::vector<std::string> words = {}) {
+    const Reading file(text);
+    words.insert(words.begin(), {"-CMF", "sim1.cmf"});
+    setup::options = {};
+    runFiles = {};
+    rxinc1::pgdsim = true;
+    testing::internal::CaptureStdout();
+    code = failureOf([&words] {
+      readInstructions(ovstrt(words, "<Test>"));
+      kgopcf();
+      kgondf();
+      nameRunFiles();
+    });
+    ovtlg(false);
+    told = testing::internal::GetCapturedStdout();
+  }
+  const Options& options = setup::options;
+  std::string code, told;
+};
+
+TEST(Options, ComeFromTheCommandFileAndTheCommandLine) {
+  const PreparedRun run(
+      "method = midpoint; steps = 2 4 6; subintervals = 3; nrp = yes; nir = yes; iz1 = no; cpu = yes;"
+      "assertions = warn; nas = yes; check-on-read sets = yes; display width = 70; dpn = no; writehav2 = ifn;"
+      "initialise coefficients = 1.5; Harwell parameter = 5; solution file = \"<cmf>-a.sl4\"; slc file = no;"
+      "udc file = yes; extrap acc file = yes;",
+      {"-SI=4", "-msc=13", "-deb=400", "-tr"});
+  EXPECT_EQ(run.code, "");
+  EXPECT_EQ(run.options.method, Method::Midpoint);
+  EXPECT_THAT(run.options.steps, ElementsAre(2, 6));
+  EXPECT_EQ(run.options.subintervals, 4);
+  EXPECT_FALSE(run.options.solving.reusePivots);
+  EXPECT_FALSE(run.options.solving.refine);
+  EXPECT_TRUE(run.options.solving.transpose);
+  EXPECT_TRUE(run.options.keepZerosStep1);
+  EXPECT_EQ(run.options.solving.threshold, 1);
+  EXPECT_EQ(kgbas1::doasch, kgbas1::Assertions::Warn);
+  EXPECT_EQ(kgchel.sets, 'f');
+  EXPECT_EQ(displayFile.layout.width, 70);
+  EXPECT_TRUE(displayFile.layout.newPageForEach);
+  EXPECT_EQ(ovbas1::writehav2char, 'y');
+  EXPECT_EQ(kgincf::initialvalue, 1.5F);
+  EXPECT_TRUE(kgdebg::debg[400]);
+  EXPECT_EQ(runFiles.solution, "sim1-a.sl4");
+  EXPECT_EQ(runFiles.accuracy, "sim1-a.xac");
+  EXPECT_EQ(coefficientFiles.slc, "");
+  EXPECT_EQ(coefficientFiles.udc, "sim1-a.udc");
+  for (const char* line :
+       {"[Using 4 subintervals (command line)]", "(Not reusing pivots.)",
+        "(Extrapolating from 2 and 6-step solutions.)", "(Display file width set to 70.)"}) {
+    EXPECT_THAT(run.told, HasSubstr(line));
+  }
+}
+
+TEST(Options, AreRefusedWithTheirReason) {
+  struct Case {
+    const char *text, *code;
+    std::vector<std::string> words = {};
+  };
+  for (const Case& c : std::initializer_list<Case>{
+           {"steps = 4 ;", ""},
+           {"method = johansen ;", ""},
+           {"", "E-Number of steps not specified"},
+           {"steps = 0 ;", "E-integer steps expected"},
+           {"steps = 2 4 x ;", "E-integer steps expected"},
+           {"steps = 2 4 6 8 ;", "E-Too many solutions requested"},
+           {"steps = 2 3 ;", "E-Step numbers inconsistent"},
+           {"steps = 2 3 ; method = euler ;", ""},
+           {"steps = 4 4 ;", "E-Step numbers not in increasing order"},
+           {"steps = 2 4 ; steps = 2 ;", "E-Two 'STEPS =' statements"},
+           {"steps = 2 4 ; subintervals = 0 ;", "E-Subinterval number problem"},
+           {"steps = 2 ; subintervals = 2 ;", "E-Subinterval/steps problem"},
+           {"steps = 2 4 ; avc file = yes ;", "E-AVC/SLC/UDC problem"},
+           {"steps = 2 4 ; udc file = new.udc ;", "E-Unexpected option new.udc in Command file statement"},
+           {"steps = 2 4 ; display width = 201 ;", "E-Unexpected input in non-recovery mode"},
+           {"steps = 2 4 ; nsc = yes ;", "E-NSC/NSE statements no longer available"},
+           {"steps = 2 4 ; check all = yes ; check sets = no ;", "E:Check-on-read problem"},
+           {"steps = 2 4 ; log file = sim1.cmf ;", "E-Unable to open log file"},
+           {"steps = 2 4 ; log file = a.log ;", "E-Log command invalid", {"-log", "%cmf"}},
+           {"steps = 2 4 ;", "E-Unexpected value after \"msc=\" on command line:3", {"-msc=3"}},
+           {"steps = 2 4 ;", "E-Unexpected option on command line: AA", {"-AA"}},
+           {"steps = 2 4 ;", "E-si string not a positive integer", {"-si=1.5"}},
+           {"steps = 2 4 ;", "E-\"-deb=\" value out of range", {"-deb=401"}},
+           {"steps = 2 4 ;", "E-File name missing on command line", {"-log"}},
+           {"steps = 2 4 ;", "E-Repeated key on command line", {"-log", "a", "-los", "b"}},
+           {"steps = 2 4 ;", "E-Found unknown options on command line", {"word"}}}) {
+    const PreparedRun run(c.text, c.words);
+    EXPECT_EQ(run.code, c.code) << c.text << run.told;
+  }
+}
+
+TEST(Start, TellsHowToGiveACommandFile) {
+  testing::internal::CaptureStdout();
+  EXPECT_EQ(failureOf([] { readInstructions({}); }), "E-Must use Command file");
+  EXPECT_THAT(testing::internal::GetCapturedStdout(), HasSubstr("setup_test -cmf <file_name>"));
+}
+
+TEST(RunFiles, AreNeverDataFiles) {
+  const PreparedRun run("steps = 2 ; udc file = yes ;");
+  rxinc5::numfl = 1;
+  rxinc5::fllnam.push_back("BASE");
+  rxinc5::fltyp.push_back("old");
+  rxinc5::afn.push_back({"base.har", "new.har"});
+  EXPECT_EQ(failureOf(kgntds), "");
+  rxinc5::afn(1)[1] = "./x/../sim1.udc";
+  testing::internal::CaptureStdout();
+  EXPECT_EQ(failureOf(kgntds), "E-UDC file is same as for another file");
+  EXPECT_THAT(testing::internal::GetCapturedStdout(), HasSubstr("updated file with logical name 'BASE'"));
 }
 
 }  // namespace

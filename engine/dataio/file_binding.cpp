@@ -7,6 +7,7 @@
 #include "registry/rxinc5.h"
 #include "setup/command_file.h"
 #include "support/failure.h"
+#include "support/files.h"
 #include "support/messages.h"
 #include "support/names.h"
 #include "support/report_file.h"
@@ -95,9 +96,7 @@ struct UsedFile {
 /// Whether two names mean the same file, also through links and other directories.
 bool isSameFile(const fs::path& a, const fs::path& b) {
   std::error_code error;
-  if (fs::equivalent(a, b, error)) return true;
-  const fs::path one = fs::weakly_canonical(a, error), other = fs::weakly_canonical(b, error);
-  return !one.empty() && one == other;
+  return fs::equivalent(a, b, error) || realName(a) == realName(b);
 }
 
 void requireDistinct(const std::vector<UsedFile>& files) {

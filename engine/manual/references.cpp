@@ -90,7 +90,7 @@ std::vector<std::string> ovfmtmrtts(const Topic& topic, const ReferenceLayout& l
   const std::size_t room = layout.width - std::min(layout.width, opening.size());
   const std::size_t blank = title.substr(0, room).rfind(' ');
   const bool atBlank = blank != std::string::npos;
-  std::string first = atBlank ? opening + title.substr(0, blank) : opening.substr(0, opening.size() - 1);
+  std::string first = atBlank ? opening + title.substr(0, blank) : opening.substr(0, opening.size() - 2);
   std::string second = continued + (atBlank ? title.substr(blank + 1) : '"' + title) + end;
   if (fits(second + tag)) return {first, second + tag};
   const std::string shorter = continued + title.substr(std::min(room, title.size())) + end + tag;

@@ -18,6 +18,10 @@ std::string joined(const std::vector<std::string>& words) {
   return text;
 }
 
+bool begins(std::string_view word, std::string_view letters) {
+  return sameName(word.substr(0, letters.size()), letters);
+}
+
 bool begins(const Statement& statement, const std::vector<std::string>& phrase) {
   return phrase.size() <= statement.words.size() &&
          std::equal(phrase.begin(), phrase.end(), statement.words.begin(), sameName);
@@ -56,6 +60,23 @@ void endValue(const Value& value, std::string_view phrase) {
   }
 }
 
+/// The value of a statement that offers a choice of words.
+Value findOption(std::string_view phrase) {
+  const Value value = findValue(phrase);
+  if (value.statement && value.word() == ";") refuse(value, phrase, "word");
+  if (value.statement) endValue(value, phrase);
+  return value;
+}
+
+[[noreturn]] void refuseOption(const Value& value, std::string_view phrase) {
+  cmsep(*value.statement, value.place);
+  say("\n %% Unexpected word number {} \"{}\" in Command file\n    statement beginning \"{}\".", value.place,
+      value.word(), phrase);
+  ovmanref::manreftt("ovd3.18");
+  ovmanref::manreftt("ovd3.14");
+  fail(filled("E-Unexpected option {} in Command file statement", value.word()));
+}
+
 }  // namespace
 
 std::vector<std::string> Statement::wordsFrom(std::size_t n) const {
@@ -66,6 +87,15 @@ std::vector<std::string> Statement::wordsFrom(std::size_t n) const {
 
 std::string Statement::textFrom(std::size_t n) const {
   return joined(wordsFrom(n));
+}
+
+void replaceStatement(const std::vector<std::string>& words) {
+  const auto value = std::ranges::find(words, "=");
+  std::string phrase;
+  for (auto word = words.begin(); word != value && *word != ";"; ++word) phrase += *word + ' ';
+  while (cmgnck(phrase)) continue;
+  const int number = static_cast<int>(ovcm::statements.size()) + 1;
+  ovcm::statements.push_back({words, joined(words), number});
 }
 
 const Statement* cmgnck(std::string_view phrase) {
@@ -131,27 +161,22 @@ std::optional<float> takeReal(std::string_view phrase) {
 
 std::optional<char> cmpsoc(std::string_view phrase, std::string_view letters) {
   Routine here{"CMPSOC"};
-  const Value value = findValue(phrase);
+  const Value value = findOption(phrase);
   if (!value.statement) return {};
-  if (value.word() == ";") refuse(value, phrase, "word");
-  endValue(value, phrase);
   for (const char letter : letters) {
-    if (sameName(std::string_view(&letter, 1), std::string_view(value.word()).substr(0, 1))) return letter;
+    if (begins(value.word(), std::string_view(&letter, 1))) return letter;
   }
-  cmsep(*value.statement, value.place);
-  say("\n %% Unexpected word number {} \"{}\" in Command file\n    statement beginning \"{}\".", value.place,
-      value.word(), phrase);
-  ovmanref::manreftt("ovd3.18");
-  ovmanref::manreftt("ovd3.14");
-  fail(filled("E-Unexpected option {} in Command file statement", value.word()));
+  refuseOption(value, phrase);
 }
 
 std::optional<bool> cmpyn(std::string_view phrase, std::string_view yesText, std::string_view noText) {
   Routine here{"CMPYN"};
-  const std::optional<char> answer = cmpsoc(phrase, "yn");
-  if (!answer) return {};
-  say("\n ({}.)", *answer == 'y' ? yesText : noText);
-  return *answer == 'y';
+  const Value value = findOption(phrase);
+  if (!value.statement) return {};
+  const bool yes = begins("yes", value.word());
+  if (!yes && !begins("no", value.word())) refuseOption(value, phrase);
+  say("\n ({}.)", yes ? yesText : noText);
+  return yes;
 }
 
 void cmsep(const Statement& statement, std::size_t n, std::string_view kind) {
@@ -166,6 +191,7 @@ void cmsep(const Statement& statement, std::size_t n, std::string_view kind) {
   say("\n {}\n {}", text.substr(start, width), std::string(place - start, ' ') + '?');
   say(" %% {} error in Command file statement number {} near\n      character number {}.", kind,
       statement.number, place + 1);
+  if (statement.line == 0) return say(" [The statement stands for a key of the command line.]");
   say(" [The statement begins in line {} of \b'{}'.]", statement.line, ovcm::commandFile.string());
 }
 

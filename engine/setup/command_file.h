@@ -18,7 +18,7 @@ struct Statement {
   std::vector<std::string> words;
   std::string text;  ///< all words with one blank between them
   int number = 0;    ///< its place among the statements of the file, from one
-  int line = 0;      ///< where it begins in the Command file
+  int line = 0;      ///< where it begins in the Command file; 0 when the command line gave it
   bool taken = false;
 
   /// Word n, ";" beyond the last.
@@ -39,6 +39,9 @@ using ovcm::Statement;
 void kgrcmf(const std::filesystem::path& file);
 
 // Phrases spell each keyword in full, in any case: "log file =", "exogenous".
+
+/// Adds a statement, given by its words in full, that wins over those of the file with the same keywords.
+void replaceStatement(const std::vector<std::string>& words);
 
 /// The next statement that begins with the phrase, now taken; null when there is none left.
 const Statement* cmgnck(std::string_view phrase);

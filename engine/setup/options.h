@@ -16,7 +16,7 @@ struct AutomaticAccuracy {
   float percent = 80;        ///< of the results that must do so
   char judged = 'd';         ///< 'd' the updated data, 's' the solution, 'b' both
   float shortest = 1.0E-6F;  ///< subinterval, as a part of the simulation
-  bool goesOn = false;  ///< with the shortest subinterval when it isn't accurate enough; else the run stops
+  char atShortest = 's';  ///< if the shortest one isn't accurate enough, the run stops 's' or continues 'c'
 };
 
 /// Newton corrections make up for what the linear steps leave over.
@@ -27,34 +27,20 @@ struct NewtonMethod {
   int perStep = 2;           ///< corrections after each step
   int extraAtEnd = 4;        ///< and so many more after the last one
   float leastError = 0;      ///< smallest that is reported
-  bool reportStart = true, reportSubintervals = false, reportEnd = false, reportAll = false;
-};
-
-/// Variables with bounds: an approximate run finds which bounds hold, an accurate one follows.
-struct ComplementarityRuns {
-  bool approximate = true, accurate = true;
-  int steps = -1;                ///< of the approximate run; -1 the program decides
-  bool redoSteps = true;         ///< when a bound begins or ceases to hold
-  float leastFraction = 0.005F;  ///< of a step that is redone
-  bool reportStates = true;
-  bool errorsFatal = true;
-  bool subtotalsApproximate = true;  ///< subtotals come from the approximate run
-  char asSubtotal =
-      ' ';  ///< the approximate solution is a subtotal: 'f' the first, 'l' the last, 'n' none, ' ' not said
+  char reported = 'i';  ///< 'i' at the start, 's' after each subinterval, 'f' at the end, 'a' always, 'n'
 };
 
 struct Options {
   // What the run does.
   bool simulation = true;
-  bool analyseClosure = false;        ///< it only makes the files for analysing the closure
-  bool analysePolicyClosure = false;  ///< the same for the closure of a policy
   bool equations = true;
   bool displays = true, writes = true;
   bool finalUpdates = true;
-  bool postSimulation = true;  ///< the model's reports are worked out after the simulation
-  bool displaysAtAllSteps = false, writesAtAllSteps = false;  ///< displays; writes to the terminal
-  bool allCoefficients =
-      true;  ///< the first pass works out all coefficients, for files or for shocks that need them
+  bool postSimulation = true;      ///< the model's reports are worked out after the simulation
+  bool outputsAtAllSteps = false;  ///< displays, and writes to the terminal, happen on every pass
+  bool outputsByColumns = false;   ///< writes to the terminal
+  char echo = ' ';                 ///< tell of every statement that runs: 'y' always, 'n' never, ' ' at first
+  bool allCoefficients = true;  ///< the first pass works out all coefficients, as some files and shocks need
 
   // How it is solved.
   Method method = Method::Gragg;
@@ -63,34 +49,24 @@ struct Options {
   int requiredFigures = 0;  ///< of agreement between extrapolated results
   AutomaticAccuracy automatic;
   NewtonMethod newton;
-  ComplementarityRuns complementarities;
   SolveSettings solving;
-  bool keepZerosStep1 = false,
-       keepZerosLater = false;  ///< coefficients of equations that are zero stay in the system
-  bool solveModified = false;   ///< a structurally singular system is solved with modified equations
-  char rangeTestInitial =
-      'w';  ///< coefficients outside their range: 'y' an error, 'w' a warning, 'n' nothing
-  char rangeTestUpdated =
-      'w';  ///< the same for 'u' updated or 'e' extrapolated values only, 'b' both; 'w', 'n'
-  bool automaticShocks = true;
-  bool shocksWithoutExogenous = false;  ///< "select from" a variable without exogenous components is no error
+  bool keepZerosStep1 = false;  ///< entries of the system that are zero stay in it on the first step
+  bool keepZerosLater = false;  ///< the same for the other steps
+  char rangeTestInitial = 'w';  ///< a coefficient outside its range is: 'y' an error, 'w' a warning, 'n' fine
+  char rangeTestUpdated = 'w';  ///< an error in 'u' updated, 'e' extrapolated or 'b' both values; 'w', 'n'
 
   // What it leaves behind.
   bool levelsResults = true;
-  char ssl = 'n',
-       sup = 'n';  ///< results of single calculations, updated data of them: 'a' all, 'l' the last, 'n' none
-  bool saveUpdatedInitial = false;  ///< updated data that the model made at first
-  bool elementLabels = true;        ///< on text files
-  bool byColumns = false;           ///< writes to the terminal
-  std::string model, identifier;    ///< the user's names for the Equations file
-  int version = 1;
+  char ssl = 'n';  ///< results of the single calculations: 'a' all, 'l' the last one's, 'n' none
+  bool saveUpdatedInitial = false;  ///< updated data that the model itself made at first
 };
 
 namespace setup {
 inline Options options;
 }
 
-/// Reads the general options of the Command file, after it has been read.
+/// Reads the general options of the Command file and opens the LOG file. Comes right after the Command file
+/// is read.
 void kgopcf();
-/// Reads how the simulation is solved, and checks that it all fits together.
+/// Reads how the simulation is solved, and checks that it all fits together. The model is known by then.
 void kgondf();

@@ -117,8 +117,7 @@ bool PassPlan::outputRuns(int statement) const {
   const bool isDisplay = rxinc5::igtp(statement) == "ds";
   if (!(isDisplay ? options_.displays : options_.writes)) return false;
   if (position_.postSimulation == 3) return true;
-  return isOrdinaryPass() &&
-         (first_ || (isDisplay ? options_.displaysAtAllSteps : options_.writesAtAllSteps));
+  return isOrdinaryPass() && (first_ || options_.outputsAtAllSteps);
 }
 
 bool PassPlan::runs(int statement, List list) const {

@@ -6,6 +6,7 @@
 #include <cstdio>
 #include <cstring>
 #include <map>
+#include <set>
 
 #include "support/failure.h"
 #include "support/messages.h"
@@ -29,6 +30,11 @@ int create(const fs::path& name) {
 /// Working names of the files being written, by their real names. Never destroyed: files may be closed later.
 std::map<fs::path, fs::path>& beingWritten() {
   static auto& names = *new std::map<fs::path, fs::path>;
+  return names;
+}
+
+std::set<fs::path>& finished() {
+  static auto& names = *new std::set<fs::path>;
   return names;
 }
 
@@ -72,7 +78,7 @@ fs::path ovtmpn(std::string_view suffix) {
   return {};
 }
 
-NewFile::NewFile(const fs::path& name) : name_(fs::is_symlink(name) ? fs::weakly_canonical(name) : name) {
+NewFile::NewFile(const fs::path& name) : name_(fs::is_symlink(name) ? realName(name) : name) {
   if (fs::exists(name_) && !fs::is_regular_file(name_) && !fs::is_directory(name_)) {
     workingName_ = name_;  // a device takes what is written as it comes
     return;
@@ -86,7 +92,7 @@ NewFile::NewFile(const fs::path& name) : name_(fs::is_symlink(name) ? fs::weakly
     tellNotOpened(name, true, error);
     fail("E-Unable to create a new file");
   }
-  beingWritten()[fs::weakly_canonical(name_)] = workingName_;
+  beingWritten()[realName(name_)] = workingName_;
 }
 
 void NewFile::swap(NewFile& other) noexcept {
@@ -103,7 +109,8 @@ void NewFile::keep(bool goesOn) {
     tellNotOpened(name_, true, error.value());
     fail("E-Unable to create a new file");
   }
-  beingWritten().erase(fs::weakly_canonical(name_));
+  beingWritten().erase(realName(name_));
+  finished().insert(realName(name_));
   workingName_.clear();
   if (replaces && !goesOn) say("\n  (Existing file \b'{}'\b has been deleted.)", name_.string());
 }
@@ -111,7 +118,7 @@ void NewFile::keep(bool goesOn) {
 void NewFile::keepIncomplete() {
   if (workingName_.empty()) return;
   say("\n %%Information. Retained (possibly incomplete) file \b'{}'.", workingName_.string());
-  beingWritten().erase(fs::weakly_canonical(name_));
+  beingWritten().erase(realName(name_));
   workingName_.clear();
 }
 
@@ -119,12 +126,22 @@ void NewFile::discard() noexcept {
   if (workingName_.empty() || workingName_ == name_) return;
   std::error_code ignored;
   fs::remove(workingName_, ignored);
-  beingWritten().erase(fs::weakly_canonical(name_, ignored));
+  beingWritten().erase(realName(name_));
   workingName_.clear();
 }
 
+fs::path realName(const fs::path& name) noexcept {
+  std::error_code failed;
+  const fs::path full = fs::absolute(name, failed), real = fs::weakly_canonical(full, failed);
+  return failed ? full : real;
+}
+
+bool isFinished(const fs::path& name) {
+  return !name.empty() && finished().contains(realName(name));
+}
+
 fs::path placeOf(const fs::path& name) {
-  const auto found = beingWritten().find(fs::weakly_canonical(name));
+  const auto found = beingWritten().find(realName(name));
   return found == beingWritten().end() ? name : found->second;
 }
 

@@ -64,8 +64,14 @@ class NewFile {
   std::filesystem::path name_, workingName_;
 };
 
+/// The one name of a file, however it was written: links and directories are resolved, whether it exists or not.
+std::filesystem::path realName(const std::filesystem::path& name) noexcept;
+
 /// Where a file lies now: its working name while this run is still writing it, else its own.
 std::filesystem::path placeOf(const std::filesystem::path& name);
+
+/// Whether this run has made the file and finished it.
+bool isFinished(const std::filesystem::path& name);
 
 /// Tells of a file, for example tellOpened("Opened new header file", name), when the user wants to know.
 void tellOpened(std::string_view what, const std::filesystem::path& name);

@@ -1,0 +1,42 @@
+#pragma once
+// Options of the Command file stand in tables: the statement, what its values mean, what the user is told. A
+// table is read from top to bottom, so the LOG file of every run tells its options in the same order.
+
+#include <span>
+#include <string_view>
+#include <variant>
+
+/// A statement that says yes or no.
+struct Switch {
+  std::string_view phrase;
+  bool* field;
+  bool yes;  ///< what the answer yes makes of the field
+  std::string_view yesText, noText;
+};
+
+/// A statement with one of several words, told apart by their first letters.
+struct Choice {
+  std::string_view phrase, letters;
+  void (*choose)(char letter);
+  std::string_view texts[5] = {};  ///< one for each letter
+  const char* inForce = nullptr;   ///< told when the statement is absent
+};
+
+/// A number within limits.
+struct Number {
+  std::string_view phrase;
+  std::variant<int*, float*> field;
+  float least, most;
+  std::string_view text;     ///< what the user is told, with {} for the number
+  std::string_view refusal;  ///< what a number outside the limits gets, and the code it fails with
+  std::string_view code = "E-Unexpected input in non-recovery mode";
+  std::string_view unsaid = {};  ///< told when the statement is absent
+};
+
+/// Statements that need more than a row of a table.
+using Special = void (*)();
+
+using Option = std::variant<Switch, Choice, Number, Special>;
+
+/// Reads the statements of a table that the Command file holds.
+void readOptions(std::span<const Option> table);

@@ -1,0 +1,288 @@
+// The general options of the Command file: one table, in the order in which they are told.
+
+#include "setup/options.h"
+
+#include <algorithm>
+#include <limits>
+
+#include "dataio/display_file.h"
+#include "dataio/label_check.h"
+#include "harfile/header_array.h"
+#include "manual/references.h"
+#include "registry/kgbas1.h"
+#include "setup/command_file.h"
+#include "setup/option_table.h"
+#include "setup/start.h"
+#include "statements/storage.h"
+#include "support/arithmetic.h"
+#include "support/assertions.h"
+#include "support/constants.h"
+#include "support/failure.h"
+#include "support/messages.h"
+#include "support/names.h"
+#include "support/numbers.h"
+#include "support/settings.h"
+
+namespace {
+
+using kgbas1::Assertions;
+using setup::options;
+using DoubleHeaders = Settings::DoubleHeaders;
+using Modify = SolveSettings::Modify;
+
+constexpr float unlimited = std::numeric_limits<float>::max();
+
+/// Statements that this program understands but has no use for: it does the same with and without them.
+constexpr std::string_view needless[] = {"M28",
+                                         "randomize",
+                                         "share_memory",
+                                         "ma48",
+                                         "start with",
+                                         "servants",
+                                         "auto_shocks",
+                                         "complementarity",
+                                         "slc system_coefficients",
+                                         "CVL system_coefficients"};
+
+/// Statements that ask for something that this program can't do yet.
+constexpr std::string_view unavailable[] = {"automatic accuracy = yes",
+                                            "method = newton",
+                                            "NWT = yes",
+                                            "SUP = all",
+                                            "SUP = last",
+                                            "simulation = analyse-closure",
+                                            "simulation = policy-closure-analyse",
+                                            "base analyse-closure",
+                                            "structurally singular solve modified equations = yes",
+                                            "equations file",
+                                            "use equations",
+                                            "use lu",
+                                            "use slc",
+                                            "use bcv",
+                                            "save LU",
+                                            "condensation information file",
+                                            "xfile",
+                                            "xset",
+                                            "xsubset",
+                                            "xwrite",
+                                            "xdisplay",
+                                            "xtransfer",
+                                            "xpostsim"};
+
+void passOverNeedless() {
+  for (const std::string_view phrase : needless) {
+    while (cmgnck(phrase)) say(" (The statement \"{}\" makes no difference in this program.)", phrase);
+  }
+}
+
+void refuseUnavailable() {
+  for (const std::string_view phrase : unavailable) {
+    if (const Statement* statement = cmgnck(phrase)) {
+      cmsep(*statement, 1);
+      say(" %% Sorry, this program can't do that yet.");
+      fail(filled("E-Not available: {}", phrase));
+    }
+  }
+}
+
+void refuseRetired() {
+  if (!isGiven("NSC") && !isGiven("NSE")) return;
+  say("\n %% The statements \"NSC = yes|no ;\" and \"NSE = yes|no ;\"\n  are no longer available.");
+  ovmanref::manreftt("ovd3.14.4");
+  fail("E-NSC/NSE statements no longer available");
+}
+
+/// "check-on-read all" stands for the sets, elements and coefficients together.
+void readChecks() {
+  if (cmpsoc("check-on-read exact =", "ynw") == 'w') {
+    say("\n %% The statement \"check-on-read exact = warn ;\" is not allowed");
+    fail("E-Unexpected check-on-read statement");
+  }
+  const auto letter = [](std::string_view phrase, char& field) {
+    if (const std::optional<char> answer = cmpsoc(phrase, "ywn")) field = *answer == 'y' ? 'f' : *answer;
+    return field;
+  };
+  char all = ' ';
+  if (letter("check-on-read all =", all) != ' ') {
+    kgchel.sets = kgchel.elements = kgchel.coefficients = all;
+    if (!isGiven("check-on-read")) return;
+    say("\n %% Since is a \"check-on-read all\" statement,\n"
+        "  cannot have any \"check-on-read coeff|sets|elem\" ones.");
+    fail("E:Check-on-read problem");
+  }
+  letter("check-on-read sets =", kgchel.sets);
+  letter("check-on-read elements =", kgchel.elements);
+  letter("check-on-read coefficients =", kgchel.coefficients);
+}
+
+/// New coefficients hold zero, or what the user wants to see where a formula forgot one.
+void readInitialValue() {
+  const std::optional<std::string> british = takeWord("initialise coefficients ="),
+                                   american = takeWord("initialize coefficients =");
+  if (british && american) {
+    say("\n \"INITIALISE COEFFICIENTS =\" and\n \"INITIALIZE COEFFICIENTS =\" cannot both occur.");
+    fail("E-Unexpected input in non-recovery mode");
+  }
+  if (!british && !american) return;
+  const std::string& word = british ? *british : *american;
+  if (sameName(word, "yes") || sameName(word, "no"))
+    return say("\n (Will initialise all coefficients to zero.)");
+  const std::optional<float> value = ovchtr(word);
+  if (!value) {
+    say("\n Problem interpreting \"INITIALISE COEFFICIENTS =\" statement\n"
+        "  since \"{}\" does not represent a real number.",
+        word);
+    fail("E-Unexpected input in non-recovery mode");
+  }
+  kgincf::initialvalue = *value;
+  say("\n (Will initialise all coefficients to {}.)", word);
+}
+
+/// The least relative size of a pivot, which may lie between 0.01 and one.
+void readPivotThreshold() {
+  const std::optional<float> value = takeReal("Harwell parameter =");
+  if (!value) return;
+  options.solving.threshold = std::clamp(*value, 0.01F, 1.0F);
+  if (options.solving.threshold != *value) {
+    say(" %%WARNING:  value of U must be between 0.01 and one.");
+    noteWarning("W-U must be between 0.01 and one");
+  }
+  say("\n (Value of Harwell parameter U to be used is  {}.)", options.solving.threshold);
+}
+
+const Option generalOptions[] = {
+    refuseUnavailable,
+    openNamedLog,
+    Choice{"simulation =",
+           "yn",
+           [](char c) { options.simulation = c == 'y'; },
+           {"\n (Doing a simulation.)", "\n (Not doing a simulation.)"}},
+    Switch{"NIR", &options.solving.refine, false, "Not doing iterative refinement of solutions",
+           "Doing iterative refinement of solutions"},
+    Switch{"CPU", &options.solving.reportTimes, true, "Reporting CPU times", "Not reporting CPU times"},
+    refuseRetired,
+    Choice{"EAA =",
+           "yn",
+           [](char c) { options.echo = c; },
+           {"\n (Echoing all activity.)", "\n (Not echoing all activity.)"}},
+    Switch{"NRP", &options.solving.reusePivots, false, "Not reusing pivots", "Reusing pivots"},
+    Switch{"NWE", &options.solving.warn, false, "Not warning how well equations are solved",
+           "Warning how well equations are solved"},
+    Switch{"IZ1", &options.keepZerosStep1, false, "Ignoring zero coefficients on step 1",
+           "Not ignoring zero coefficients on step 1"},
+    Switch{"KZ2", &options.keepZerosLater, true, "Keeping zero coefficients on steps 2,3 etc",
+           "Not keeping zero coefficients on steps 2,3 etc"},
+    Switch{"DWS", &options.outputsAtAllSteps, true, "Doing displays and writes to terminal at all steps",
+           "Not doing displays and writes to terminal at all steps"},
+    Switch{"TWC", &options.outputsByColumns, true, "Writes to the terminal will be in column order",
+           "Writes to the terminal will be in row order"},
+    Switch{"NEQ", &options.equations, false, "Doing no equations", "Doing equations"},
+    Switch{"NDS", &options.displays, false, "Doing no displays", "Doing displays"},
+    Switch{"NWR", &options.writes, false, "Doing no writes", "Doing writes"},
+    Switch{"NUD", &options.finalUpdates, false, "Not doing the final updates", "Doing the final updates"},
+    Choice{"NAS =",
+           "yn",
+           [](char c) { kgbas1::doasch = c == 'y' ? Assertions::Ignore : Assertions::Fatal; },
+           {"\n (Doing no assertions.)", "\n (Doing assertions.)"}},
+    Choice{"assertions =",
+           "ywn",
+           [](char c) {
+             kgbas1::doasch = c == 'y' ? Assertions::Fatal : c == 'w' ? Assertions::Warn : Assertions::Ignore;
+           },
+           {"(Assertion failures will be treated as fatal.)", "(Will only warn about assertion failures.)",
+            "(Will ignore any assertion failures.)"}},
+    Number{"RQF =", &options.requiredFigures, 0, unlimited, "\n (Requiring {} figures accuracy.)", ""},
+    Number{"display width =", &displayFile.layout.width, 70, 200, "\n (Display file width set to {}.)",
+           "\n %% Display width must be between 70 and 200."},
+    Number{"display length =", &displayFile.layout.length, 20, unlimited,
+           "\n (Display file length set to {}.)", "\n %% Display length must be at least 20."},
+    Number{"display decimals =", &displayFile.layout.decimals, 0, 10,
+           "\n ({} figures after decimal place in display files.)",
+           "\n %% Display decimals must be between 0 and 10."},
+    Switch{"DPN", &displayFile.layout.newPageForEach, false,
+           "New page will be started on display file only when needed",
+           "New page will be started on display file for each coefficient"},
+    Switch{"D1C", &displayFile.layout.vectorsAsRows, false, "Will display 1-dimensional arrays as columns",
+           "Will display 1-dimensional arrays as rows"},
+    Switch{"DOI", &displayFile.layout.allRows, true,
+           "\"Identical\" row messages will be suppressed in displays",
+           "\"Identical\" row messages will be shown in displays"},
+    Switch{"NWT", &options.newton.corrections, true, "Using Newtons method", "Not using Newtons method"},
+    Switch{"SUI", &options.saveUpdatedInitial, true, "Saving updated formula(initial) data",
+           "Not saving updated formula(initial) data"},
+    Number{"report Newton min_error =", &options.newton.leastError, -unlimited, unlimited,
+           "(Will only report equations where Newton residual exceeds {}.)", ""},
+    Choice{"report Newton errors =",
+           "ifsan",
+           [](char c) { options.newton.reported = c; },
+           {"(Report Newton errors at the start)", "(Report Newton errors after the simulation)",
+            "(Report Newton errors after each subinterval)", "(Report Newton errors at all stages)",
+            "(Do not report Newton errors)"}},
+    Choice{"SSL =", "aln", [](char c) { options.ssl = c; }},
+    Switch{"levels results", &options.levelsResults, true, "Will put levels results on Solution file",
+           "Will not put levels results on Solution file"},
+    readChecks,
+    Choice{
+        "duplicate headers =",
+        "dkwi",
+        [](char c) {
+          settings.doubleHeaders = c == 'd'   ? DoubleHeaders::DeleteFile
+                                   : c == 'k' ? DoubleHeaders::KeepFile
+                                   : c == 'w' ? DoubleHeaders::Warn
+                                              : DoubleHeaders::Ignore;
+        },
+        {"(Duplicate headers on any file are a fatal error.\n A new file with them will be DELETED.)",
+         "(Duplicate headers on any file are a fatal error.\n A new file with them will be KEPT.)",
+         "(Duplicate headers on any file are not a fatal error.\n A warning only will be issued.)",
+         "(Duplicate headers on any file are not a fatal error.\n They will be ignored - not even a warning  "
+         "will be issued.)"}},
+    Choice{"set elements read style =",
+           "kf",
+           [](char c) { kgbas1::kelmarelementstyle = c == 'k'; },
+           {"(Will check set elements read using Kelmar style syntax.)",
+            "(Will check set elements read using flexible style syntax.)"}},
+    readInitialValue,
+    readPivotThreshold,
+    Switch{"Markowitz pivots in MA48", &options.solving.markowitz, true,
+           "Will select Markowitz pivots in MA48", "Will not select Markowitz pivots in MA48"},
+    Switch{"LU decompose transpose", &options.solving.transpose, true,
+           "Will LU decompose transpose of LHS Matrix",
+           "Will LU decompose the usual LHS Matrix (not its transpose)"},
+    Choice{"arithmetic problems =",
+           "fw",
+           [](char c) { ovbas1::arithmeticproblemfatal = c == 'f'; },
+           {"\n (Arithmetic problems will be fatal.)", "\n (Arithmetic problems will not be fatal.)"}},
+    Switch{"postsim", &options.postSimulation, true, "Will do postsim processing",
+           "Will NOT do postsim processing"},
+    Switch{"WHS", &ovbas1::writesparseha, true, "Writing Header arrays Sparsely",
+           "Not Writing Header arrays Sparsely"},
+    Switch{"ESH", &ovbas1::echosparseheaderreadswrites, true, "Echoing Sparse Header Reads and Writes",
+           "Not Echoing Sparse Header Reads and Writes"},
+    Choice{
+        "pivots modify MA48 =",
+        "nay",
+        [](char c) {
+          options.solving.modify = c == 'n' ? Modify::No : c == 'a' ? Modify::Above : Modify::Yes;
+        },
+        {"\n (Will not modify pivots for MA48.)",
+         "\n (Will modify pivots for MA48\n   only if all new entries are above diagonal in permuted LHS.)",
+         "\n (Will modify pivots for MA48\n   if all new entries are above or in diagonal in permuted "
+         "LHS.)"}},
+    Switch{"pivots keep adding MA48", &options.solving.keepAdding, true,
+           "Will keep adding to pivot set for MA48", "Will NOT keep adding to pivot set for MA48"},
+    Choice{
+        "WriteHAV2 =",
+        "nai",
+        [](char c) { ovbas1::writehav2char = c == 'i' ? 'y' : c; },
+        {"\n (Will never write version 2 header arrays.)", "\n (Will always write version 2 header arrays.)",
+         "\n (Will write version 2 header arrays only if needed.)"}},
+    passOverNeedless,
+};
+
+}  // namespace
+
+void kgopcf() {
+  Routine here{"KGOPCF"};
+  readOptions(generalOptions);
+  options.requiredFigures = std::min(options.requiredFigures, constants::mostAccuracyFigures);
+}

@@ -1,0 +1,143 @@
+// Names of the run's own files. All but a few are named after the Solution file, and that after the Command
+// file.
+
+#include "setup/run_files.h"
+
+#include <map>
+#include <vector>
+
+#include "closure/shocks.h"
+#include "dataio/coefficient_files.h"
+#include "dataio/display_file.h"
+#include "registry/rxinc5.h"
+#include "setup/command_file.h"
+#include "setup/options.h"
+#include "support/assertions.h"
+#include "support/failure.h"
+#include "support/files.h"
+#include "support/log.h"
+#include "support/names.h"
+#include "support/report_file.h"
+
+namespace fs = std::filesystem;
+
+namespace {
+
+using setup::options;
+
+struct NamedFile {
+  std::string_view what;
+  fs::path name;
+};
+
+std::vector<NamedFile> namedFiles() {
+  return {{"Solution file", runFiles.solution}, {"Extrapolation accuracy file", runFiles.accuracy},
+          {"SLC file", coefficientFiles.slc},   {"UDC file", coefficientFiles.udc},
+          {"AVC file", coefficientFiles.avc},   {"CVL file", coefficientFiles.cvl},
+          {"Display file", displayFile.name}};
+}
+
+/// The name in a statement, or else that of the Command file.
+std::string nameOf(std::string_view what, std::string_view phrase, std::string_view suffix) {
+  if (const std::optional<std::string> given = takeWord(phrase)) return fileNameIn(*given, suffix);
+  if (const std::optional<std::string> root = kgcmrt()) return *root;
+  say("\n %% {} name has not been specified.\n (Put a statement of the form\n  \"{} <file_name> ;\"\n"
+      " in your Command file.)\n(Alternatively, change Command file name suffix to \".CMF\".\n"
+      " Then {} will be given same name as the Command file.)",
+      what, phrase, what);
+  fail(filled("E-{} name not specified", what));
+}
+
+void nameCoefficientFiles(const std::string& root) {
+  const bool slc = cmpyn("slc file", "Will produce SLC file", "Will not produce SLC file").value_or(true);
+  const bool udc = cmpyn("UDC file", "Will produce UDC file", "Will not produce UDC file").value_or(false);
+  const bool avc = cmpyn("AVC file", "Will produce AVC file", "Will not produce AVC file").value_or(false);
+  if (avc && !(slc && udc)) {
+    say("\n %% Can only write AVC file if producing both SLC and UDC files.\n");
+    fail("E-AVC/SLC/UDC problem");
+  }
+  if (slc) coefficientFiles.slc = root + ".slc";
+  if (udc) coefficientFiles.udc = root + ".udc";
+  if (avc) coefficientFiles.avc = root + ".avc";
+}
+
+/// A run without a simulation can write the values of its coefficients to a file of its own.
+void nameOtherValues() {
+  const std::optional<std::string> given = takeWord("CVL file =");
+  if (!given) return;
+  if (options.simulation) return say("\n Ignoring request to write CVL file since are doing simulation.\n");
+  say("\n (Will write CVL file)");
+  coefficientFiles.cvl = fileNameIn(sameName(*given, "yes") ? "<cmf>" : *given, ".cvl") + ".cvl";
+}
+
+}  // namespace
+
+void nameRunFiles() {
+  Routine here{"KGONDF"};
+  std::string root = kgcmrt().value_or(ovcm::commandFile.string());
+  if (options.simulation) {
+    root = nameOf("Solution file", "solution file =", ".sl4");
+    runFiles.solution = root + ".sl4";
+    nameCoefficientFiles(root);
+    if (cmpsoc("extrapolation accuracy file =", "yn") == 'y' && options.steps.size() > 1) {
+      runFiles.accuracy = root + ".xac";
+    }
+  }
+  nameOtherValues();
+  if (options.displays && rxinc5::numds > 0) {
+    const bool isGivenName = isGiven("display file");
+    displayFile.name = nameOf("Display file", "display file =", "") + (isGivenName ? "" : ".dis");
+  }
+  kgbas1::assertfailfilename = root + "-assert-arith-fail.har";
+  options.allCoefficients = !coefficientFiles.slc.empty() || !coefficientFiles.cvl.empty() ||
+                            (options.simulation && shocksNeedCoefficients());
+}
+
+void kgntds() {
+  Routine here{"KGNTDS"};
+  std::map<fs::path, std::string> known{{realName(ovcm::commandFile), "Command file"}};
+  for (int file = 1; file <= rxinc5::numfl; ++file) {
+    for (std::size_t slot = 0; slot < 2; ++slot) {
+      const std::string_view kind = slot == 1                      ? "updated"
+                                    : rxinc5::fltyp(file) == "new" ? "output"
+                                                                   : "original";
+      const std::string& name = rxinc5::afn(file)[slot];
+      if (name.empty()) continue;
+      known.emplace(realName(name), filled("{} file with logical name '{}'", kind, rxinc5::fllnam(file)));
+    }
+  }
+  std::vector<NamedFile> files = namedFiles();
+  files.push_back({"LOG file", logName()});
+  for (const auto& [what, name] : files) {
+    if (name.empty()) continue;
+    const auto [other, isNew] = known.emplace(realName(name), what);
+    if (isNew) continue;
+    say("\n %% The name of the {}\n  must be different from the name \b'{}'\b of the {}.\n"
+        " You must change one of these names and rerun this.",
+        other->second, name.string(), what);
+    fail(filled("E-{} is same as for another file", what));
+  }
+}
+
+void openAccuracyFile(TextFile& file) {
+  if (runFiles.accuracy.empty()) return;
+  if (!file.open(runFiles.accuracy, TextFile::Mode::Create)) fail("E-Could not open XAC file");
+  std::string results = "  ";
+  for (const int steps : options.steps) results += filled("{}-step,  ", steps);
+  results.replace(results.size() - 3, 3, "  and extrapolated results.");
+  file.say("\n Results shown in the extrapolation part of this file are");
+  file.say(" {}", results);
+  file.say("This Extrapolation Accuracy file is {}", runFiles.accuracy.string());
+  wrcref(TextOutput(file));
+}
+
+void kgcmf() {
+  Routine here{"KGCMF"};
+  for (const NamedFile& file : namedFiles()) {
+    if (!isFinished(file.name)) continue;
+    oviefn(filled("{} is", file.what), file.name);
+    report(file.what, fs::absolute(file.name).string());
+  }
+  if (ovcm::commandFile.empty()) return;
+  say("\n (Inputs have been taken from the Command file\b '{}') ", fs::absolute(ovcm::commandFile).string());
+}

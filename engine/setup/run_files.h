@@ -1,0 +1,28 @@
+#pragma once
+// The files that a run writes beside its data: how they are named, and what is told of them at the end. Each
+// appears under its name when it is whole, so a run that fails leaves the files of an earlier one as they
+// were.
+
+#include <filesystem>
+
+#include "support/text_file.h"
+
+/// Names that no other record holds; empty when the run doesn't write the file.
+struct RunFiles {
+  std::filesystem::path solution;
+  std::filesystem::path accuracy;  ///< the Extrapolation Accuracy file
+};
+inline RunFiles runFiles;
+
+/// Gives each file that this run writes its name, from the Command file or after the Solution file, and hands
+/// it to the room that writes it. Comes after kgondf().
+void nameRunFiles();
+
+/// Refuses a name that two files share, data files included. Comes when these have their names.
+void kgntds();
+
+/// Begins the Extrapolation Accuracy file, if the run writes one, with what its results are.
+void openAccuracyFile(TextFile& file);
+
+/// The end of a run, good or bad: names the files that it has made.
+void kgcmf();

@@ -1,0 +1,234 @@
+// How the simulation is solved: method, steps and subintervals, which must fit together, and what is checked
+// on the way.
+
+#include <algorithm>
+#include <functional>
+
+#include "manual/references.h"
+#include "registry/rxinc1.h"
+#include "setup/command_file.h"
+#include "setup/option_table.h"
+#include "setup/options.h"
+#include "support/constants.h"
+#include "support/failure.h"
+#include "support/messages.h"
+#include "support/names.h"
+#include "support/numbers.h"
+
+namespace {
+
+using setup::options;
+
+constexpr std::size_t mostCalculations = 3;
+
+const Option scalingAndAccuracy[] = {
+    Switch{"scale equations", &options.solving.scale, true, "The equations will be scaled before solving",
+           "The equations will not be scaled before solving"},
+    Switch{"automatic accuracy", &options.automatic.on, true, "Automatic accuracy testing will be done",
+           "Automatic accuracy testing will not be done"},
+};
+
+const Option automaticAccuracy[] = {
+    Number{"accuracy figures =", &options.automatic.figures, 1, constants::mostAccuracyFigures,
+           "(Accuracy figures set at {}.)", "\n %% Accuracy figures must be between 1 and 6",
+           "E-Unexpected Accuracy figures", "(Using default accuracy figures value of {}.)"},
+    Number{"accuracy percent =", &options.automatic.percent, 0, 100, "(Accuracy percent set at {}.)",
+           "\n %% Accuracy percent must be positive and not more than 100.", "E-Unexpected Accuracy percent",
+           "(Using default accuracy percent value of {}.)"},
+    Choice{"accuracy criterion =",
+           "dsb",
+           [](char c) { options.automatic.judged = c; },
+           {"(Accuracy criterion is DATA.)", "(Accuracy criterion is the SOLUTION.)",
+            "(Accuracy criterion is both DATA and the SOLUTION.)"},
+           &options.automatic.judged},
+    Number{"minimum subinterval length =", &options.automatic.shortest, 0, 1,
+           "(Minimum subinterval length set at {}.)", "\n %% Minimum subinterval length must be positive.",
+           "E-Unexpected Min subinterval length", "(Using default minimum subinterval length of {}.)"},
+    Choice{"minimum subinterval fails =",
+           "sc",
+           [](char c) { options.automatic.atShortest = c; },
+           {"(Will STOP if minimum subinterval length fails.)",
+            "(Will CONTINUE if minimum subinterval length fails.)"},
+           &options.automatic.atShortest},
+};
+
+const Option updatedRangeTest[] = {
+    Choice{"range test updated values =",
+           "uebnw",
+           [](char c) { options.rangeTestUpdated = c; },
+           {"(Will only range test updated values.)", "(Will only range test extrapolated updated values.)",
+            "(Will range test both updated and extrapolated values.)",
+            "(Will range test neither updated nor extrapolated values.)",
+            "(Range test of updated or extrapolated values will produce warnings.)"},
+           &options.rangeTestUpdated},
+};
+const Option initialRangeTest[] = {
+    Choice{"range test initial values =",
+           "ynw",
+           [](char c) { options.rangeTestInitial = c; },
+           {"(Will range test initial values.)", "(Will not range test initial values.)",
+            "(Range test of initial values will produce warnings.)"},
+           &options.rangeTestInitial},
+};
+
+/// Says what is wrong with the steps, shows their statement if there is one, and fails.
+[[noreturn]] void refuseSteps(const Statement* statement, std::string_view reason, std::string_view code) {
+  if (statement) cmsep(*statement, 3);
+  messages::write(reason, {});
+  fail(code);
+}
+
+std::vector<int> stepsOf(const Statement* statement) {
+  if (!statement) {
+    if (options.automatic.on) return {2, 4, 6};
+    say("\n %% Number of steps has not been specified.\n (Put a statement of the form\n"
+        "  \"steps = ... ;\"\n in your Command file.)");
+    fail("E-Number of steps not specified");
+  }
+  std::vector<int> steps;
+  for (const std::string& word : statement->wordsFrom(3)) {
+    const std::optional<int> number = ovctip(word);
+    if (!number) {
+      refuseSteps(statement, " %% Integer number of steps expected but not found.",
+                  "E-integer steps expected");
+    }
+    steps.push_back(*number);
+  }
+  if (steps.empty()) refuseSteps(statement, " %% No step numbers present.", "E-No step numbers");
+  if (steps.size() > mostCalculations) {
+    refuseSteps(statement, " %% At most 3 separate solutions are allowed.", "E-Too many solutions requested");
+  }
+  if (cmgnck("steps =")) {
+    say("\n %% Only one \"steps = ... ;\" statement is allowed in a Command file.");
+    fail("E-Two 'STEPS =' statements");
+  }
+  return steps;
+}
+
+/// The key -msc keeps some of the calculations: 13 the first and the third.
+void keepCalculations(std::vector<int>& steps) {
+  const Statement* const statement = cmgnck("msc =");
+  if (!statement) return;
+  const std::string& which = statement->word(3);
+  if (which.empty()) fail("E-No values after -msc= on command line");
+  std::vector<int> kept;
+  for (const std::string_view known : {"1", "2", "3", "12", "13", "23"}) {
+    if (which != known) continue;
+    for (const char digit : which) {
+      const auto place = static_cast<std::size_t>(digit - '1');
+      if (place < steps.size()) kept.push_back(steps[place]);
+    }
+  }
+  if (kept.size() != which.size())
+    fail(filled("E-Unexpected value after \"msc=\" on command line:{}", which));
+  steps = kept;
+  if (kept.size() == 2) {
+    say(" [Doing {} and {}-step solutions (from command line).]", kept[0], kept[1]);
+  } else {
+    say(" [Doing a single {}-step solution (from command line).]", kept[0]);
+  }
+}
+
+void checkSteps(const Statement* statement, const std::vector<int>& steps) {
+  if (options.automatic.on && steps.size() != mostCalculations) {
+    refuseSteps(statement,
+                " %% Three different step numbers are required if \n"
+                "  you specify step numbers and automatic accuracy.",
+                "E-Unexpected number of steps specified");
+  }
+  if (steps.front() < 1)
+    refuseSteps(statement, " %% Each answer must be at least one.", "E-integer steps expected");
+  if (!std::ranges::is_sorted(steps, std::less_equal())) {
+    refuseSteps(statement, " %% Numbers of steps must be in increasing order.",
+                "E-Step numbers not in increasing order");
+  }
+  const auto differs = [&steps](int number) { return number % 2 != steps.front() % 2; };
+  if (options.method != Method::Euler && std::ranges::any_of(steps, differs)) {
+    refuseSteps(statement, " %% For this method, all step numbers must be even or all must be odd.",
+                "E-Step numbers inconsistent");
+  }
+}
+
+void tellSteps(std::string_view method, const std::vector<int>& steps) {
+  say("\n (Method is {}.)", method);
+  if (steps.size() == 3) {
+    say(" (Extrapolating from {}, {} and {}-step solutions.)", steps[0], steps[1], steps[2]);
+  } else if (steps.size() == 2) {
+    say(" (Extrapolating from {} and {}-step solutions.)", steps[0], steps[1]);
+  } else {
+    say(" (Doing a single {}-step {} solution.)", steps[0], method);
+  }
+}
+
+void readSubintervals() {
+  const std::optional<int> given = takeInteger("subintervals =");
+  if (!given) {
+    if (!options.automatic.on) return;
+    options.subintervals = 2;
+    return say("(Setting 2 subintervals initially, by default.)");
+  }
+  if (*given < 1) {
+    say("\n %% Error in \"subintervals =\" statement in Command file:\n"
+        "  Number of subintervals must be at least 1.");
+    fail("E-Subinterval number problem");
+  }
+  if (options.steps.size() == 1 && *given > 1) {
+    say("\n %% You have specified {} subintervals but are only\n    doing a single multi-step calculation.\n"
+        "  You must extrapolate from 2 or 3 multi-step \n   calculations when you specify more than one "
+        "subinterval.",
+        *given);
+    fail("E-Subinterval/steps problem");
+  }
+  options.subintervals = *given;
+  if (options.steps.size() > 1) say("\n (Number of subintervals is {}.)", *given);
+  if (*given > 1 && options.ssl != 'n') {
+    say("\n %% Options SSL and SUP are not\n   allowed when you have more than one subinterval.");
+    ovmanref::manreftt("ovd3.7.7.1");
+    fail("E-SSL/SUP incompatible with more than one subinterval");
+  }
+}
+
+void readMethod() {
+  const char letter = cmpsoc("method =", "jemg").value_or('g');
+  if (letter == 'j') {  // one linear solution
+    say("\n (Using Johansen's method.)");
+    if (options.automatic.on) {
+      say(" %% Automatic accuracy cannot be used with Johansen's method");
+      fail("E-Johansen and auto accuracy inconsistent");
+    }
+    options.method = Method::Euler;
+    options.steps = {1};
+    return;
+  }
+  options.method = letter == 'e' ? Method::Euler : letter == 'm' ? Method::Midpoint : Method::Gragg;
+  const Statement* const statement = cmgnck("steps =");
+  options.steps = stepsOf(statement);
+  keepCalculations(options.steps);
+  checkSteps(statement, options.steps);
+  tellSteps(letter == 'e' ? "euler" : letter == 'm' ? "midpt" : "gragg", options.steps);
+  readSubintervals();
+}
+
+}  // namespace
+
+void kgondf() {
+  Routine here{"KGONDF"};
+  if (isGiven("BCV file")) {
+    say("%% BCV files are no longer produced so \"BCV file =\"\n"
+        "    statements are no longer allowed on a Command file.\n     Please delete that statement.");
+    fail("E-BCV files no longer produced");
+  }
+  options.simulation = options.simulation && rxinc1::pgdsim && options.equations;
+  options.equations = options.simulation;
+  if (options.simulation) {
+    readOptions(scalingAndAccuracy);
+    if (options.automatic.on) {
+      options.rangeTestInitial = 'y';
+      options.rangeTestUpdated = 'b';
+      readOptions(automaticAccuracy);
+    }
+    readOptions(updatedRangeTest);
+    readMethod();
+  }
+  readOptions(initialRangeTest);
+}

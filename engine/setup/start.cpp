@@ -1,0 +1,275 @@
+// The command line is read in two steps. Its standard keys name files; the others stand for statements of the
+// Command file, and win over them.
+
+#include "setup/start.h"
+
+#include <algorithm>
+#include <fstream>
+
+#include "setup/command_file.h"
+#include "support/constants.h"
+#include "support/failure.h"
+#include "support/files.h"
+#include "support/log.h"
+#include "support/messages.h"
+#include "support/names.h"
+#include "support/numbers.h"
+#include "support/settings.h"
+#include "support/system.h"
+
+namespace fs = std::filesystem;
+
+namespace {
+
+/// The name of the LOG file: %cmf is the Command file's with the ending .log, #cmf.txt with this ending.
+fs::path logNameFrom(const std::string& name, const fs::path& commandFile) {
+  const std::string start = lowerCase(name.substr(0, 4));
+  if (start != "%cmf" && start != "#cmf") return name;
+  if (commandFile.empty()) {
+    say("\n %% \"-log {}\" can only appear after \"-cmf\" part of the command line.", name);
+    fail("E-Need \"-cmf\" first");
+  }
+  fs::path result = commandFile;
+  return result.replace_extension(start == "%cmf" ? ".log" : name.substr(4));
+}
+
+/// Takes the standard keys, and leaves the others for later.
+CommandLine ovpcml(const std::vector<std::string>& words) {
+  Routine here{"OVPCML"};
+  CommandLine line;
+  for (std::size_t i = 0; i < words.size(); ++i) {
+    const std::string& word = words[i];
+    const std::string key = lowerCase(word);
+    const bool isLog = key == "-log" || key == "-lon" || key == "-los";
+    if (!isLog && key != "-cmf") {
+      line.keys.push_back(word);
+      continue;
+    }
+    if (++i == words.size() || words[i].empty()) {
+      say("\n %% Expected a file name to follow '{}' on the command line.", key);
+      fail("E-File name missing on command line");
+    }
+    if (!(isLog ? line.logFile : line.commandFile).empty()) {
+      say("\n %% \"{}\" appears twice on the command line.", isLog ? "-log (or -lon, -los)" : key);
+      fail("E-Repeated key on command line");
+    }
+    if (isLog) {
+      line.logFile = logNameFrom(words[i], line.commandFile);
+      line.silent = key == "-los";
+      line.onlyLog = key != "-log";
+    } else {
+      line.commandFile = words[i];
+    }
+  }
+  return line;
+}
+
+/// Whether a file is one that the run reads, and so must not become its LOG file: the Command file, a file
+/// that a statement names, or any file that isn't text.
+bool isInput(const fs::path& name) {
+  const auto isSame = [&name](const fs::path& other) {
+    std::error_code different;
+    return fs::equivalent(name, other, different);
+  };
+  const auto names = [&isSame](const Statement& statement) {
+    return statement.words[0] != "log" &&
+           std::ranges::find(statement.words, "file") != statement.words.end() &&
+           std::ranges::any_of(statement.words,
+                               [&](const std::string& word) { return isSame(withoutQuotes(word)); });
+  };
+  std::ifstream file;
+  if (fs::is_regular_file(name)) file.open(name, std::ios::binary);
+  std::string start(512, ' ');
+  file.read(start.data(), static_cast<std::streamsize>(start.size()));
+  return isSame(ovcm::commandFile) || std::ranges::any_of(ovcm::statements, names) ||
+         start.find('\0') != std::string::npos;
+}
+
+void openLog(const fs::path& name, bool onlyLog) {
+  if (isInput(name)) {
+    say("\n %% The LOG file can't take the place of \b'{}'.", name.string());
+    fail("E-Unable to open log file");
+  }
+  if (onlyLog) {
+    say("\n (Writing output to log file only.)");
+  } else {
+    say("\n (Writing output to log file, and also to the terminal.)");
+  }
+  if (!ovplog(name, onlyLog)) fail("E-Unable to open log file");
+}
+
+bool logIsNamed = false;
+
+enum class Value { None, Whole, Real, Text, List };
+
+/// A key and the statement that it stands for, with {} for its value.
+struct Key {
+  std::string_view name;
+  Value value;
+  std::string_view statement, told;
+};
+
+constexpr Key keys[] = {
+    {"si", Value::Whole, "subintervals = {} ;", "[Using {} subintervals (command line)]"},
+    {"meth", Value::Text, "method = {} ;", "[Method is \"{}\" (command line)]"},
+    {"shm", Value::None, "share_memory yes ;", "[Will share memory (command line)]"},
+    {"nrp", Value::None, "NRP = yes ;", "[Will not reuse pivots (command line)]"},
+    {"aa", Value::None, "automatic accuracy = yes ;", "[Doing automatic accuracy (command line)]"},
+    {"ap", Value::Real, "accuracy percent = {} ;", "[Automatic accuracy percent set to {} (command line).]"},
+    {"af", Value::Whole, "accuracy figures = {} ;", "[Automatic accuracy figures set to {} (command line).]"},
+    {"ac", Value::Text, "accuracy criterion = {} ;",
+     "[Automatic accuracy criterion set to {} (command line).]"},
+    {"tr", Value::None, "LU decompose transpose = yes ;", "[Will LU decompose transpose (command line)]"},
+    {"m28", Value::None, "M28 = yes ;", "[Will use MA28 (command line)]"},
+    {"nosim", Value::None, "simulation = no ;", "[Not doing a simulation (command line)]"},
+    {"nps", Value::None, "postsim = no ;", "[Postsim processing suppressed (from command line)]"},
+    {"udc", Value::None, "UDC file = yes ;", "[Will produce UDC file (command line).]"},
+    {"steps", Value::List, "steps = {} ;", " [Steps set as {} (from command line).]"},
+    {"msc", Value::Text, "msc = {} ;", ""},
+    {"deb", Value::Whole, "", "[DEBG({}) set (from command line)]"},
+    {"serv1", Value::None, "servants = 1 ;", ""},
+    {"serv2", Value::None, "servants = 2 ;", ""},
+};
+
+bool fits(Value kind, const std::string& value) {
+  switch (kind) {
+    case Value::Whole:
+      return ovctip(value).has_value();
+    case Value::Real:
+      return ovchtr(value).has_value();
+    case Value::List:
+      return ovpli(value).has_value();
+    default:
+      return true;
+  }
+}
+
+void setDebugSwitch(const std::string& value) {
+  const int number = *ovctip(value);
+  if (number < 1 || number >= static_cast<int>(kgdebg::debg.size())) fail("E-\"-deb=\" value out of range");
+  kgdebg::debg.set(static_cast<std::size_t>(number));
+}
+
+void takeKey(const std::string& word) {
+  if (!word.starts_with('-')) fail("E-Found unknown options on command line");
+  const std::size_t sign = word.find('=');
+  const bool hasValue = sign != std::string::npos;
+  const std::string name = hasValue ? lowerCase(word.substr(1, sign - 1)) : word.substr(1);
+  const std::string value = hasValue ? word.substr(sign + 1) : "";
+  const Key* const key = std::ranges::find(keys, name, &Key::name);
+  if (key == std::end(keys)) fail(filled("E-Unexpected option on command line: {}", name));
+  if (!fits(key->value, value)) {
+    say("\n %% The value \"{}\" of \"-{}=\" on the command line is not {}.", value, name,
+        key->value == Value::List   ? "a list of whole numbers"
+        : key->value == Value::Real ? "a number"
+                                    : "a whole number");
+    fail(filled("E-{} string not a positive integer", name));
+  }
+  if (!key->told.empty()) messages::write(key->told, {value});
+  if (name == "deb") return setDebugSwitch(value);
+  std::vector<std::string> words;
+  for (const std::string& part : wordsOf(key->statement)) {
+    if (part != "{}") {
+      words.push_back(part);
+    } else if (key->value == Value::List) {
+      std::string list = value;
+      std::ranges::replace(list, ',', ' ');
+      for (const std::string& number : wordsOf(list)) words.push_back(number);
+    } else {
+      words.push_back(value);
+    }
+  }
+  replaceStatement(words);
+}
+
+/// Debug switches that the Command file sets.
+void cmdbop() {
+  Routine here{"CMDBOP"};
+  const Statement* const statement = cmgnck("debug options =");
+  if (!statement) return;
+  const std::vector<std::string> words = statement->wordsFrom(4);
+  for (std::size_t i = 0; i < words.size(); ++i) {
+    const int number = ovctip(words[i]).value_or(0);
+    if (number >= 1 && number < static_cast<int>(kgdebg::debg.size())) {
+      kgdebg::debg.set(static_cast<std::size_t>(number));
+      continue;
+    }
+    cmsep(*statement, i + 4);
+    if (number > 0) {
+      say(" %% Debug options cannot exceed {}.", kgdebg::debg.size() - 1);
+      fail("E-debug option too large");
+    }
+    say(" %% Positive integer debug options expected but not found.");
+    fail("E-integer debug options expected");
+  }
+  if (words.empty()) {
+    cmsep(*statement, 4);
+    say(" %% No debug options listed.");
+    fail("E-No debug options listed");
+  }
+  say("({} debug options set.)", words.size());
+  if (cmgnck("debug options")) {
+    say("\n %% Only one \"debug options = ... ;\" statement is allowed in a Command file.");
+    fail("E-Two 'DEBUG OPTIONS =' statements");
+  }
+}
+
+}  // namespace
+
+CommandLine ovstrt(const std::vector<std::string>& words, const std::string& identification) {
+  Routine here{"OVSTRT"};
+  settings.program = identification;
+  ovtlog();
+  const CommandLine line = ovpcml(words);
+  ovcm::commandFile = line.commandFile;
+  if (line.silent) silenceTerminal();
+  logIsNamed = !line.logFile.empty();
+  if (logIsNamed) openLog(line.logFile, line.onlyLog);
+  say("\n{}", identification);
+  say("  This program accesses some of the routines in the Orvane software release\n{}\n",
+      constants::release);
+  say("\n Current directory is: {}\n", fs::current_path().string());
+  say("\n Full path name of running EXE is: {}", programPath().string());
+  say("GFUnix {}", __VERSION__);
+  say(" Operating system is Unix");
+  return line;
+}
+
+void readInstructions(const CommandLine& line) {
+  Routine here{"KGRCMF"};
+  if (line.commandFile.empty()) {
+    say("\n %% This program takes its instructions from a Command file. Start it as\n     {} -cmf "
+        "<file_name>",
+        programPath().filename().string());
+    fail(line.keys.empty() ? "E-Must use Command file"
+                           : "E-Options on command line allowed only if also have \"-cmf\"");
+  }
+  settings.fromCommandFile = true;
+  settings.askAgain = false;
+  kgrcmf(line.commandFile);
+  for (const std::string& word : line.keys) takeKey(word);
+  cmdbop();
+}
+
+void openNamedLog() {
+  const std::optional<std::string> both = takeWord("log file ="), only = takeWord("log only =");
+  if (!both && !only) return;
+  if (both && only) {
+    say("\n \"LOG FILE =\" and \"LOG ONLY =\" cannot both occur.");
+    fail("E-Unexpected input in non-recovery mode");
+  }
+  if (logIsNamed) {
+    say("\n %% LOG file command invalid since a log file is already open.");
+    fail("E-Log command invalid");
+  }
+  const std::string& name = both ? *both : *only;
+  if (!sameName(name, "yes")) return openLog(fileNameIn(name), only.has_value());
+  const std::optional<std::string> root = kgcmrt();
+  if (!root) {
+    say("\n %% \"log {} = yes ;\" statement not allowed\n"
+        "    because Command file name does not end with \".CMF\".",
+        both ? "file" : "only");
+    fail("E-\"Log=yes\" problem");
+  }
+  openLog(*root + ".log", only.has_value());
+}
