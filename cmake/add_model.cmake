@@ -1,7 +1,7 @@
 # add_model(NAME DESCRIPTION... [FILES n]) translates a model's description and compiles it into the library NAME.
 # Its header is NAME/program.h; the engine knows the model by NAME::program. NAME is the model's own name in lower case.
-# Code that links it finds the auxiliary files NAME.axs and NAME.axt by the text NAME_MODEL (in capitals): their path
-# without the suffix.
+# Code that links it finds the auxiliary files NAME.axs and NAME.axt by the text NAME_MODEL (in capitals), their path
+# without the suffix, and the description by NAME_DESCRIPTION, its files with commas between them.
 # A large model compiles faster in several files.
 function(add_model name)
   cmake_parse_arguments(PARSE_ARGV 1 arg "" "FILES" "")
@@ -22,6 +22,8 @@ function(add_model name)
   add_library(${name} STATIC ${sources})
   target_include_directories(${name} PUBLIC ${CMAKE_CURRENT_BINARY_DIR})
   string(TOUPPER ${name} capitals)
-  target_compile_definitions(${name} INTERFACE ${capitals}_MODEL="${folder}/${name}")
+  list(JOIN arg_UNPARSED_ARGUMENTS "," description)
+  target_compile_definitions(${name} INTERFACE ${capitals}_MODEL="${folder}/${name}"
+                                               ${capitals}_DESCRIPTION="${description}")
   target_link_libraries(${name} PUBLIC engine)
 endfunction()

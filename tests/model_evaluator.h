@@ -4,11 +4,13 @@
 
 #include <algorithm>
 #include <cmath>
+#include <functional>
 #include <stdexcept>
 #include <vector>
 
 #include "parser/model_tree.h"
 #include "registry/rxinc5.h"
+#include "statements/submatrix.h"
 
 class ModelEvaluator {
  public:
@@ -16,39 +18,58 @@ class ModelEvaluator {
     std::vector<int> sizes;
     std::vector<float> values;
   };
-  std::vector<Values> coefficients, variables;  ///< by number, from 0
-  int watched = 0, zeroDenominators = 0;
+  std::vector<Values> coefficients, variables, changes;  ///< by number, from 0
 
-  explicit ModelEvaluator(const language::Model& model) : model_(model) {
+  explicit ModelEvaluator(const language::Model& model) {
     for (const auto& c : model.coefficients) coefficients.push_back(blank(c.sets));
     for (const auto& v : model.variables) variables.push_back(blank(v.sets));
+    changes = coefficients;
   }
 
+  /// Works out a formula, a backsolve or the change of an update; takes in the default of a division by zero.
   void run(const language::Statement& s) {
     using Kind = language::Statement::Kind;
     if (s.kind == Kind::ZeroDivide) (s.zeroByZero ? zeroByZero_ : nonzeroByZero_) = std::stof(s.value);
-    if (s.kind != Kind::Formula && s.kind != Kind::Backsolve) return;
+    if (s.kind != Kind::Formula && s.kind != Kind::Backsolve && s.kind != Kind::Update) return;
     rule_ = s.zeroDivide;
-    indices_.assign(s.indices.size() + 1, 0);
-    Values& target =
-        (s.kind == Kind::Formula ? coefficients : variables)[static_cast<std::size_t>(s.number - 1)];
-    loop(s.indices, s.quantifiers, 0, [&] { element(target, s.target) = real(s.expression); });
+    bind(s.indices);
+    auto& arrays = s.kind == Kind::Formula ? coefficients : s.kind == Kind::Backsolve ? variables : changes;
+    Values& target = arrays[static_cast<std::size_t>(s.number - 1)];
+    forAll(s.quantifiers, 0, [&] { element(target, s.target) = real(s.expression); });
   }
 
-  /// Calls the action for all elements that the quantifiers allow.
-  template <class Action>
-  void loop(const std::vector<language::Index>& bound, const std::vector<language::Quantifier>& loops,
-            std::size_t depth, Action action) {
-    if (depth == 0) {
-      indices_.resize(bound.size() + 1);
-      bound_ = &bound;
-    }
+  /// What an equation holds of a variable, row by row, without zeros.
+  std::vector<Entry> entries(const language::Equation& equation, const language::Submatrix& part) {
+    std::vector<Entry> result;
+    rule_ = language::ZeroDivide::Fails;
+    bind(equation.indices);
+    int row = 0;
+    const Values& columns = variables[static_cast<std::size_t>(part.variable - 1)];
+    forAll(equation.rows, 0, [&] {
+      ++row;
+      forAll(part.over, 0, [&] {
+        const float value = real(part.coefficient);
+        if (value != 0) result.push_back({row, static_cast<int>(offset(columns, part.arguments)) + 1, value});
+      });
+    });
+    return result;
+  }
+
+ private:
+  void bind(const std::vector<language::Index>& indices) {
+    bound_ = indices;
+    indices_.assign(indices.size() + 1, 0);
+  }
+
+  /// Calls the action for all elements that the quantifiers allow, outermost loop first.
+  void forAll(const std::vector<language::Quantifier>& loops, std::size_t depth,
+              const std::function<void()>& action) {
     if (depth == loops.size()) return action();
     const int place = loops[depth].index;
     for (int i = 1; i <= sizeOf(place); ++i) {
       at(place) = i;
       if (loops[depth].condition.empty() || holds(loops[depth].condition[0]))
-        loop(bound, loops, depth + 1, action);
+        forAll(loops, depth + 1, action);
     }
   }
 
@@ -107,7 +128,6 @@ class ModelEvaluator {
     }
   }
 
- private:
   Values blank(const std::vector<int>& sets) const {
     Values result;
     std::size_t count = 1;
@@ -120,20 +140,22 @@ class ModelEvaluator {
   }
 
   int& at(int place) { return indices_.at(static_cast<std::size_t>(place)); }
-  int sizeOf(int place) const { return rxinc5::ssz((*bound_)[static_cast<std::size_t>(place - 1)].set); }
+  int sizeOf(int place) const { return rxinc5::ssz(bound_[static_cast<std::size_t>(place - 1)].set); }
 
-  float& element(Values& array, const std::vector<language::Argument>& arguments) {
-    std::size_t offset = 0, step = 1;
+  std::size_t offset(const Values& array, const std::vector<language::Argument>& arguments) {
+    std::size_t result = 0, step = 1;
     for (std::size_t k = 0; k < arguments.size(); ++k) {
-      offset += step * static_cast<std::size_t>(position(arguments[k]) - 1);
+      result += step * static_cast<std::size_t>(position(arguments[k]) - 1);
       step *= static_cast<std::size_t>(array.sizes[k]);
     }
-    return array.values.at(offset);
+    return result;
+  }
+  float& element(Values& array, const std::vector<language::Argument>& arguments) {
+    return array.values.at(offset(array, arguments));
   }
 
   float quotient(float a, float b) {
     if (b != 0) return a / b;
-    ++zeroDenominators;
     if (rule_ != language::ZeroDivide::Fails && a == 0) return zeroByZero_;
     return rule_ == language::ZeroDivide::Both ? nonzeroByZero_ : 1;
   }
@@ -179,8 +201,7 @@ class ModelEvaluator {
     }
   }
 
-  const language::Model& model_;
-  const std::vector<language::Index>* bound_ = nullptr;
+  std::vector<language::Index> bound_;
   std::vector<int> indices_;
   language::ZeroDivide rule_ = language::ZeroDivide::Fails;
   float zeroByZero_ = 0, nonzeroByZero_ = 0;

@@ -1,20 +1,10 @@
-// The statements of a model in their frame: a tiny model whose values can be worked out by hand, and the
-// whole model held against an evaluation of its description that shares nothing with the generated code.
+// The frame that a model's statements run in, on a tiny model whose values can be worked out by hand.
 
 #include <gmock/gmock.h>
-#include <gtest/gtest.h>
 
-#include <cstring>
 #include <sstream>
 
-#include "driver/run_position.h"
-#include "registry/auxiliary_files.h"
-#include "registry/rxinc1.h"
-#include "registry/rxinc5.h"
-#include "setup/pass_plan.h"
-#include "statements/pass.h"
-#include "statements/storage.h"
-#include "statements/submatrix.h"
+#include "model_run.h"
 #include "support/failure.h"
 #include "tiny/program.h"
 
@@ -32,10 +22,6 @@ std::string shownBy(Work work) {
   return testing::internal::GetCapturedStdout();
 }
 
-std::vector<float> valuesOf(const View& view) {
-  return {view.reals(), view.reals() + view.count()};
-}
-
 /// Keeps the entries as text, a line for each submatrix: equation, variable, and "row,column: value".
 class EntryList : public EquationSystem {
  public:
@@ -48,29 +34,10 @@ class EntryList : public EquationSystem {
   std::vector<std::string> all;
 };
 
-class TinyModel : public testing::Test {
+class TinyModel : public ModelRun {
  protected:
-  TinyModel() {
-    loadAuxiliaryFiles(TINY_MODEL, tiny::program.creation);
-    setModel(tiny::program);
-    rxinc1::smnd.assign(rxinc1::numvc, 'y');
-    kgpf1.preliminary = pass.preliminary = true;
-    runFormulas();
-    ssalvc();
-    ssaluc();
-    kgpf1 = {.subinterval = 1, .calculation = 1, .pass = 1};
-    pass = {.first = true};
-    runFormulas();
-    pass.first = false;
-  }
+  TinyModel() : ModelRun(tiny::program, TINY_MODEL) {}
 
-  void runFormulas() {
-    kgrftd(kgpf1);
-    run(model().formulas);
-  }
-  void run(std::span<const Driver> drivers) {
-    for (const Driver driver : drivers) driver(pass);
-  }
   /// Runs the formulas again and answers how they failed.
   std::string failure() {
     try {
@@ -87,8 +54,6 @@ class TinyModel : public testing::Test {
       if (rxinc5::igtp(item) == "fm" && rxinc5::csrig(next) == coefficient) return rxinc5::doig(item);
     }
   }
-
-  Pass pass;
 };
 
 TEST_F(TinyModel, ComputesFormulasInTheWrittenOrder) {

@@ -25,7 +25,7 @@ void addWrapped(std::string& text, std::string line) {
   while (line.size() > lineWidth) {
     std::size_t cut = 0;
     bool isQuoted = false;
-    for (std::size_t i = indent; i < line.size() && (i < lineWidth || cut == 0); ++i) {
+    for (std::size_t i = indent + 1; i < line.size() && (i < lineWidth || cut == 0); ++i) {
       if (line[i] == '"' && line[i - 1] != '\\') isQuoted = !isQuoted;
       const bool isPlace =
           line[i] == ' ' && (line[i - 1] == ',' || operators.find(line[i + 1]) != operators.npos);

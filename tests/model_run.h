@@ -1,0 +1,55 @@
+#pragma once
+// Runs the statements of a model in a test, without the rest of a simulation.
+
+#include <gtest/gtest.h>
+
+#include <filesystem>
+#include <vector>
+
+#include "driver/run_position.h"
+#include "registry/auxiliary_files.h"
+#include "registry/rxinc1.h"
+#include "registry/rxinc5.h"
+#include "setup/pass_plan.h"
+#include "statements/pass.h"
+#include "statements/storage.h"
+#include "statements/submatrix.h"
+#include "support/names.h"
+
+/// All values of an array as reals.
+inline std::vector<float> valuesOf(const View& view) {
+  if (view.type == 'i') return {view.integers(), view.integers() + view.count()};
+  return {view.reals(), view.reals() + view.count()};
+}
+
+/// A model after its first pass.
+class ModelRun : public testing::Test {
+ protected:
+  ModelRun(const Model& program, const char* files, const std::filesystem::path& data = {}) {
+    loadAuxiliaryFiles(files, program.creation);
+    setModel(program);
+    rxinc5::afn.assign(rxinc5::numfl + 1, {});
+    for (int f = 1; f <= rxinc5::numfl; ++f)
+      rxinc5::afn(f)[0] = data / (lowerCase(rxinc5::fllnam(f)) + ".har");
+    setup::options.displays = setup::options.writes = false;
+    rxinc1::smnd.assign(rxinc1::numvc, 'y');
+    kgpf1.preliminary = pass.preliminary = true;
+    runFormulas();
+    ssalvc();
+    ssaluc();
+    kgpf1 = {.subinterval = 1, .calculation = 1, .pass = 1};
+    pass = {.first = true};
+    runFormulas();
+    pass.first = false;
+  }
+
+  void runFormulas() {
+    kgrftd(kgpf1);
+    run(model().formulas);
+  }
+  void run(std::span<const Driver> drivers) {
+    for (const Driver driver : drivers) driver(pass);
+  }
+
+  Pass pass;
+};
