@@ -6,15 +6,13 @@
 #include <cstdlib>
 #include <cstring>
 
+#include "dataio/history.h"
 #include "driver/run_position.h"
 #include "registry/components.h"
 #include "registry/rxinc1.h"
-#include "support/clock.h"
-#include "support/constants.h"
 #include "support/failure.h"
 #include "support/names.h"
 #include "support/numbers.h"
-#include "support/settings.h"
 
 namespace {
 
@@ -48,10 +46,10 @@ AccuracyFile::AccuracyFile(const std::filesystem::path& name, const extrapolatio
   for (const std::string& line :
        {std::string(), std::string("  Results shown in the extrapolation"),
         std::string("  part of this file are"), steps + "  and extrapolated results.", std::string(),
-        " This Extrapolation Accuracy file is " + name.string(), std::string(),
-        " ! This file was created " + ovtdc() + " by the program", " !  " + settings.program}) {
+        " This Extrapolation Accuracy file is " + name.string(), std::string()}) {
     file_.writeLine(line);
   }
+  wrcref(TextOutput(file_));
 }
 
 void AccuracyFile::explainCodes() {

@@ -2,7 +2,7 @@
 // From the results of the multi-step calculations to those of the simulation, with their accuracy. The driver
 // keeps one object for the run and calls it in this order:
 //
-//   before the first pass        SolutionAccuracy accuracy(plan)
+//   before the first pass        SolutionAccuracy accuracy(variables, plan); kgpf1 knows the subintervals
 //   after every pass             accuracy.kgsmv(solution for the whole shock, length of the subinterval)
 //   end of a subinterval         result = accuracy.kgpext(results of the calculations, result)
 //                                updated = kgudex(plan.calculations, data of the calculations)

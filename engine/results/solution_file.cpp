@@ -16,6 +16,7 @@
 #include "registry/rxinc5.h"
 #include "registry/tables.h"
 #include "setup/command_file.h"
+#include "setup/options.h"
 #include "statements/storage.h"
 #include "support/clock.h"
 #include "support/failure.h"
@@ -150,6 +151,7 @@ void writeParts(har::Writer& file, const Content& content) {
       counts.insert(counts.end(), lists.counts.begin(), lists.counts.end());
       components.insert(components.end(), lists.components.begin(), lists.components.end());
       addRetained(content.results, part.solution, values);
+      say("\n Subtotal {} written to Solution file.", k);
     }
     const std::string digits = std::to_string(1000 + group).substr(1);
     const std::string which = columns == 1 ? filled("for subtotal number {}", first)
@@ -180,7 +182,7 @@ void writeSummaries(har::Writer& file, const Content&) {
 
 void writeLevels(har::Writer& file, const Content& content) {
   const Levels* const levels = content.results.levels;
-  if (!levels) return;
+  if (!levels || levels->before.empty()) return;
   Texts available;
   for (const ResultVariable& variable : content.results.variables) {
     available.emplace_back(rxinc1::vclev(variable.number) != 0 ? "y" : "n");
@@ -238,7 +240,8 @@ const Row rows[] = {
     {"VCL0", "VCLB(NUMVC) - Labelling information for variables", [](C) { return rxinc1::vclb.all(); }, 80},
     {"MODL", "Model name, version number and model identifier",
      [](C) {
-       return Texts{"", "1", ""};
+       const Options& options = setup::options;
+       return Texts{options.model, std::to_string(options.version), options.identifier};
      },
      60},
     {"VDSC", "Verbal description of this simulation", [](C c) { return c.results.description; }, 79},

@@ -1,0 +1,406 @@
+// What a simulation leaves behind, on a market small enough to work out by hand: quantities x and prices p
+// are given, values w follow, and a change d is left alone.
+
+#include <gmock/gmock.h>
+#include <gtest/gtest.h>
+#include <unistd.h>
+
+#include <cmath>
+#include <fstream>
+#include <random>
+
+#include "closure/closure.h"
+#include "closure/closure_from_solution.h"
+#include "eqsystem/sizes.h"
+#include "multistep/range_test.h"
+#include "multistep/solution_accuracy.h"
+#include "multistep/updated_data.h"
+#include "read_model.h"
+#include "registry/auxiliary_files.h"
+#include "registry/rxinc1.h"
+#include "registry/rxinc5.h"
+#include "results/shock_check.h"
+#include "results/solution_file.h"
+#include "results/wanted_results.h"
+#include "setup/command_file.h"
+#include "setup/options.h"
+#include "statements/storage.h"
+#include "support/failure.h"
+#include "tables.h"
+
+using testing::ElementsAre;
+using testing::HasSubstr;
+
+namespace {
+
+const char* const market = R"(
+Model MARKET;
+File DATA;
+Set COM (food, cloth, tools);
+Coefficient (all,c,COM) VALUE(c) > -1.5;
+Variable (all,c,COM) x(c) # quantity #;
+Variable (all,c,COM) p(c) # price #;
+Variable (change) d # surplus #;
+Variable (all,c,COM) w(c) # value #;
+Read VALUE from file DATA header "VAL";
+Equation E_d d - SUM(c,COM, VALUE(c)*x(c)) = 0;
+Equation E_p (all,c,COM) p(c) - x(c) = 0;
+Backsolve E_w (all,c,COM) w(c) = x(c) + p(c);
+Update (all,c,COM) VALUE(c) = VALUE(c)*w(c)/100;
+)";
+enum : int { x = 1, p, d, w };
+
+const Model program{"market", "at 12:00:00 on 01-JAN-2020", {}, 0, 0, {}, {}, {}, {}, {}, {}};
+
+/// Quantities up by 20, price of food down by 30.
+class Results : public testing::Test {
+ protected:
+  Results() {
+    std::filesystem::create_directories(folder);
+    std::ofstream(folder / "market.model") << market;
+    const std::string creation = program.creation;
+    translation::writeAuxiliaryFiles(readModel({folder / "market.model"}), folder / "market",
+                                     {creation, "market.model"});
+    loadAuxiliaryFiles(folder / "market", creation);
+    setModel(program);
+    rxinc5::ssz(1) = 3;
+    kgpreq();
+    variables = resultVariables();
+    closure::exogenous = Selection(condensedVariables());
+    closure::exogenous.setAll(x);
+    closure::exogenous.set(p, 1);
+    closure::shocked = Selection(condensedVariables());
+    closure::shocks.clear();
+    for (const Shock& shock : {Shock{x, 1, 20}, {x, 2, 20}, {x, 3, 20}, {p, 1, -30}}) {
+      closure::shocked.set(shock.variable, shock.component);
+      closure::shocks.push_back(shock);
+    }
+  }
+  ~Results() override { std::filesystem::remove_all(folder); }
+
+  const std::filesystem::path folder =
+      std::filesystem::temp_directory_path() / ("results" + std::to_string(getpid()));
+  std::vector<ResultVariable> variables;
+};
+
+/// The changes of all variables in one pass, for the whole shock and for quantities and prices alone.
+SolutionParts solve(const ShockShare& share) {
+  const float quantity = passShare('p', 20, share), price = passShare('p', -30, share);
+  const auto solution = [](float q, float f) { return Solution{q, q, q, f, 0, 0, 0, q + f, q, q}; };
+  return {solution(quantity, price), solution(quantity, 0), solution(0, price)};
+}
+
+struct Outcome {
+  SolutionParts results;
+  DataVersion data;  ///< updated from 100 for each good
+};
+
+/// A whole simulation, as the driver runs it.
+Outcome simulate(const std::vector<ResultVariable>& variables, int subintervals, std::vector<int> steps) {
+  kgpf1 = {};
+  kgpf1.subintervals = subintervals;
+  AccuracyPlan plan;
+  plan.calculations.count = kgpf1.calculations = static_cast<int>(steps.size());
+  std::ranges::copy(steps, plan.calculations.steps.begin());
+  plan.followed = Selection(solutionVariables());
+  plan.followed.setAll(w);
+  SolutionAccuracy accuracy(variables, plan);
+
+  Outcome run;
+  run.data.values.assign(1, std::vector<float>(3, 100));
+  const double length = 1.0 / subintervals;
+  for (kgpf1.subinterval = 1; kgpf1.subinterval <= subintervals; ++kgpf1.subinterval) {
+    const double done = (kgpf1.subinterval - 1) * length;
+    std::vector<SolutionParts> made;
+    std::vector<DataVersion> data;
+    for (kgpf1.calculation = 1; kgpf1.calculation <= kgpf1.calculations; ++kgpf1.calculation) {
+      kgpf1.steps = steps[static_cast<std::size_t>(kgpf1.calculation - 1)];
+      Calculation calculation(variables, Method::Gragg, kgpf1.steps);
+      for (kgpf1.pass = 1; kgpf1.pass <= calculation.passes(); ++kgpf1.pass) {
+        const SolutionParts pass = solve({done, length, kgpf1.pass, kgpf1.steps});
+        accuracy.kgsmv(pass.front(), length);
+        calculation.kgcbsl(pass);
+      }
+      kgcshs(variables, calculation.results().front(), {done, length});
+      made.push_back(calculation.results());
+      data.push_back(run.data);
+      for (std::size_t c = 0; c < 3; ++c) data.back().values(1)[c] *= 1 + made.back()[0][7 + c] / 100;
+    }
+    run.results = accuracy.kgpext(made, run.results);
+    const ExtrapolatedData updated = kgudex(plan.calculations, data);
+    run.data = updated.data;
+    accuracy.judgeSubinterval(updated.accuracy);
+    kgcshs(variables, run.results.front(), {0, done + length});
+    accuracy.kgcrmv(done + length, length);
+  }
+  accuracy.kgwoas();
+  accuracy.kgwmve();
+  takeExactShocks(variables, run.results.front());
+  reportShockCheck();
+  refuseLowAccuracy();
+  return run;
+}
+
+TEST_F(Results, AgreeWhateverTheStepsAndSubintervals) {
+  struct Case {
+    int subintervals;
+    std::vector<int> steps;
+    double error;
+  };
+  for (const Case& c :
+       {Case{1, {2, 4, 6}, 2e-3}, {1, {8, 10, 12}, 1e-4}, {4, {2, 4, 6}, 1e-4}, {4, {2, 4}, 1e-3}}) {
+    const Outcome run = simulate(variables, c.subintervals, c.steps);
+    const Solution &whole = run.results[0], &quantities = run.results[1], &prices = run.results[2];
+    EXPECT_EQ(whole[0], 20);
+    EXPECT_EQ(whole[3], -30);
+    EXPECT_NEAR(whole[7], 100 * (1.2 * 0.7 - 1), c.error) << c.subintervals << " " << c.steps[0];
+    EXPECT_NEAR(run.data.values(1)[0], 84, c.error);
+    EXPECT_NEAR(run.data.values(1)[2], 120, 1e-4);
+    if (c.steps.size() == 2) {
+      EXPECT_NEAR(quantities[7] + prices[7], whole[7], 1e-4);
+    }
+  }
+}
+/// Reads a Solution file as another program would.
+class SolutionReader {
+ public:
+  explicit SolutionReader(const std::filesystem::path& name) : file_(name), names_(file_.texts("VARS")) {}
+
+  /// The result of a component under a header; nothing when it isn't there.
+  std::optional<float> result(const std::string& variable, int component,
+                              const std::string& header = "CUMS") {
+    return value(variable, component, {"CMND", "CMNL", "PCUM"}, header);
+  }
+  std::optional<float> shock(const std::string& variable, int component) {
+    return value(variable, component, {"SHCK", "SHCL", "PSHK"}, "SHOC");
+  }
+  har::Reader& file() { return file_; }
+
+ private:
+  struct Headers {
+    const char *counts, *list, *starts;
+  };
+  std::optional<float> value(const std::string& variable, int component, Headers headers,
+                             const std::string& values) {
+    const auto j = static_cast<std::size_t>(std::ranges::find(names_, variable) - names_.begin());
+    const auto all = file_.integers("VNCP").values, counts = file_.integers(headers.counts).values,
+               list = file_.integers(headers.list).values, starts = file_.integers(headers.starts).values;
+    int place = component;
+    if (counts[j] < all[j]) {
+      std::size_t first = 0;
+      for (std::size_t i = 0; i < j; ++i)
+        first += counts[i] < all[i] ? static_cast<std::size_t>(counts[i]) : 0;
+      const auto own = std::span(list).subspan(first, static_cast<std::size_t>(counts[j]));
+      const auto found = std::ranges::find(own, component);
+      if (found == own.end()) return {};
+      place = static_cast<int>(found - own.begin()) + 1;
+    }
+    return file_.reals(values).values[static_cast<std::size_t>(starts[j] + place - 2)];
+  }
+
+  har::Reader file_;
+  std::vector<std::string> names_;
+};
+
+TEST_F(Results, SolutionFileTellsWhatWasSimulatedAndWhatCameOut) {
+  Outcome outcome = simulate(variables, 1, {2, 4, 6});
+  rxinc1::vclev(p) = -1;
+  rxinc1::vclevc(p) = "2.5";
+  Levels levels = kgorlv(variables);
+  kgfnlv(variables, outcome.results.front(), levels);
+  Selection retained(solutionVariables()), prices(condensedVariables());
+  retained.set(p, 2), retained.set(p, 3), retained.setAll(w);
+  prices.set(p, 1);
+  const std::vector<Subtotal> subtotals{{"all shocks", closure::shocked}, {"prices", prices}};
+  SolutionFile file(folder / "market.sl4");
+  EXPECT_FALSE(std::filesystem::exists(folder / "market.sl4"));
+  file.write({variables,
+              {"gragg", {2, 4, 6}},
+              {"A test"},
+              retained,
+              outcome.results.front(),
+              subtotalResults(subtotals, outcome.results),
+              &levels});
+
+  SolutionReader reader(folder / "market.sl4");
+  EXPECT_NEAR(*reader.result("w", 1), -16, 2e-3);
+  EXPECT_EQ(reader.result("w", 3), outcome.results[0][9]);
+  EXPECT_EQ(reader.result("w", 1, "002S"), outcome.results[2][7]);
+  EXPECT_EQ(reader.result("p", 3), 0);
+  EXPECT_EQ(reader.result("p", 1), std::nullopt);  // not retained
+  EXPECT_EQ(reader.shock("x", 2), 20);
+  EXPECT_EQ(reader.shock("p", 1), -30);
+  EXPECT_EQ(reader.shock("p", 2), std::nullopt);
+  har::Reader& in = reader.file();
+  EXPECT_THAT(in.integers("OREX").values, ElementsAre(3, 1, 0, 0));
+  EXPECT_THAT(in.integers("ORND").values, ElementsAre(0, 2, 1, 3));
+  EXPECT_THAT(in.integers("002C").values, ElementsAre(0, 1, 0, 0));
+  EXPECT_THAT(in.integers("002L").values, ElementsAre(1));
+  EXPECT_THAT(in.texts("STDS"), ElementsAre("all shocks", "prices"));
+  EXPECT_THAT(in.texts("VCTP"), ElementsAre("p", "p", "c", "p"));
+  EXPECT_THAT(in.texts("LVOK"), ElementsAre("n", "y", "n", "n"));
+  EXPECT_THAT(in.reals("LEVA").values, ElementsAre(1.75, 2.5, 2.5));
+  EXPECT_THAT(in.texts("ACSV").front(), HasSubstr("SUMMARY OF CONVERGENCE RESULTS"));
+  const auto headers = std::span(in.headers()).first(6);
+  EXPECT_TRUE(std::ranges::any_of(headers, [](const har::Header& header) { return header.name == "XXWT"; }));
+
+  EXPECT_EQ(rdensl(folder / "market.sl4").lists().counts, closure::exogenous.lists().counts);
+  rxinc1::vcnam(p) = "price";
+  EXPECT_THROW(rdensl(folder / "market.sl4"), Failure);
+}
+
+TEST_F(Results, AccuracyFileShowsEachComponent) {
+  const extrapolation::Calculations gragg{{2, 4, 6}, 3, false, 0};
+  kgpf1.subinterval = 1;
+  AccuracyFile file(folder / "market.xac", gragg, Method::Gragg);
+  file.beginSubinterval(false);
+  file.beginVariable(w);
+  const std::array results{20.97403f, 20.99345f, 20.99709f};
+  file.component("w(food)", results, 21.00001f, extrapolation::kgtds(gragg, results, true), true);
+  file.component("a name too long for its column", results, 2.1e-9f, {5, -1, 6}, false);
+  file.close();
+  std::ifstream in(folder / "market.xac");
+  const std::string text(std::istreambuf_iterator<char>(in), {});
+  EXPECT_THAT(text, HasSubstr("\n   2-step,  4-step,  6-step  and extrapolated results.\n"));
+  EXPECT_THAT(text, HasSubstr("\n  Gragg's Method.\n"));
+  EXPECT_THAT(text,
+              HasSubstr("\n  -->  Variable w(COM) value\n"
+                        " w(food)                       20.9740         20.9935         20.9971         "
+                        "21.0000     CX  5 L6\n a name too long for its column\n"));
+  EXPECT_THAT(text, HasSubstr("    2.100000E-09 C0\n"));
+}
+
+TEST_F(Results, FacesFollowTheFigures) {
+  struct Case {
+    AccuracyTally::Figures figures;
+    int face;
+  };
+  for (const Case& c : {Case{{0, 0, 0, 0, 0, 0, 7}, 10},
+                        {{0, 0, 0, 0, 7, 0, 0}, 5},
+                        {{0, 0, 0, 7, 0, 0, 0}, 3},
+                        {{3, 17, 0, 0, 0, 0, 0}, 1},
+                        {{}, -1}}) {
+    EXPECT_EQ(faceNumber(c.figures), c.face);
+  }
+  kgpf1.subintervals = 2;
+  kgpf1.subinterval = 1;
+  const AccuracyTally::Figures good{0, 0, 0, 0, 0, 0, 1}, bad{0, 0, 0, 1, 0, 0, 0};
+  EXPECT_THROW(kgface(good, bad, false), Failure);
+  refuseLowAccuracy();
+  kgpf1.subinterval = 2;
+  kgface(bad, good, false);  // the last one: all files are written first
+  EXPECT_THROW(refuseLowAccuracy(), Failure);
+}
+
+TEST_F(Results, ShocksMustComeOut) {
+  struct Case {
+    float shock, result;
+    bool right;
+  };
+  closure::exogenous = closure::shocked = Selection(condensedVariables());
+  closure::exogenous.set(d, 1);
+  int wrong = 0;
+  for (const Case& c : {Case{1, 1.005f, true},
+                        {1, 1.02f, false},
+                        {-5, -5.04f, true},
+                        {-5, -5.06f, false},
+                        {1e-4f, 2e-4f, true},
+                        {1e-4f, 4e-4f, false},
+                        {1, NAN, false},
+                        {0, 1e-9f, false}}) {
+    closure::shocks.clear();
+    if (c.shock != 0) closure::shocks.push_back({d, 1, c.shock});
+    Solution result(10);
+    result[6] = c.result;
+    testing::internal::CaptureStdout();
+    kgcshs(variables, result, {});
+    const std::string told = testing::internal::GetCapturedStdout();
+    EXPECT_EQ(told.empty(), c.right) << c.shock << " " << c.result;
+    wrong += !c.right;
+  }
+  EXPECT_EQ(wrong, 5);
+  EXPECT_THROW(reportShockCheck(), Failure);
+}
+
+TEST_F(Results, ComponentsThatRunAwayAreReported) {
+  kgpf1 = {};
+  kgpf1.subintervals = 2;
+  AccuracyPlan plan{{{1, 2, 3}, 3, true, 0}, Selection(solutionVariables())};
+  plan.followed.setAll(w);
+  SolutionAccuracy accuracy(variables, plan);
+  kgpf1.calculation = kgpf1.pass = kgpf1.steps = 1;
+  SolutionParts before;
+  testing::internal::CaptureStdout();
+  for (const float far : {1.0f, 30.0f}) {
+    ++kgpf1.subinterval;
+    std::vector<SolutionParts> made(3, SolutionParts(1, Solution(10, 1)));
+    for (std::size_t k = 0; k < 3; ++k) made[k][0][8] = far > 1 ? std::array{1.0f, -9.0f, 30.0f}[k] : 1;
+    accuracy.kgsmv(made[2][0], 0.5);
+    before = accuracy.kgpext(made, before);
+    accuracy.kgcrmv(0.5 * kgpf1.subinterval, 0.5);
+  }
+  accuracy.kgwmve();
+  const std::string told = testing::internal::GetCapturedStdout();
+  EXPECT_THAT(told, HasSubstr("%%Convergence problem with w(cloth)."));
+  EXPECT_THAT(told, HasSubstr(" %% w(cloth) in subinterval number 2."));
+  EXPECT_NEAR(before[0][7], 2.01, 1e-5);
+}
+TEST_F(Results, CommandFileChoosesResultsAndSubtotals) {
+  struct Case {
+    std::string statements;
+    std::vector<int> retained, followed;  ///< components of x, p, d and w
+  };
+  const auto wanted = [this](const std::string& statements) {
+    std::ofstream(folder / "market.cmf") << statements;
+    ovcm::statements.clear();
+    kgrcmf(folder / "market.cmf");
+    return kgssim(3);
+  };
+  for (const Case& c :
+       {Case{"", {0, 2, 1, 3}, {0, 2, 1, 3}},
+        {"cumulatively-retained endogenous ;", {0, 0, 0, 0}, {0, 2, 1, 3}},
+        {"cumulatively-retained endogenous w 1-2 p(\"tools\") ;\nXAC-retained x ;\nXAC-retained d ;",
+         {0, 1, 0, 2},
+         {3, 0, 1, 0}},
+        {"cum endogenous d %None (COM) %MACRO ;\nXAC %all ;", {0, 2, 1, 3}, {3, 3, 1, 3}}}) {
+    const WantedResults results = wanted(c.statements);
+    EXPECT_EQ(results.retained.lists().counts, c.retained) << c.statements;
+    EXPECT_EQ(results.followed.lists().counts, c.followed) << c.statements;
+  }
+  for (const char* wrong :
+       {"cum endogenous w w 1 ;", "cum endogenous x ;", "XAC %mac ;", "XAC (COM,COM) ;"}) {
+    EXPECT_THROW(wanted(wrong), Failure) << wrong;
+  }
+
+  wanted(
+      "subtotal p = what prices do ;\nverbal description =\nTwo\nlines ;\nsubtotal x 1,3 = some quantities "
+      ";");
+  const std::vector<Subtotal> subtotals = uxuist();
+  ASSERT_EQ(subtotals.size(), 2u);
+  EXPECT_EQ(subtotals[0].description, "what prices do");
+  EXPECT_THAT(subtotals[0].components.lists().counts, ElementsAre(0, 1, 0));
+  EXPECT_THAT(subtotals[1].components.lists().components, ElementsAre(1, 3));
+  ovcm::commandFile = "market.cmf";
+  kgpf1.subintervals = 4;
+  EXPECT_THAT(uxvdcf({"euler", {3, 5}}),
+              ElementsAre("Two", "lines", "[Solution method is euler. Steps = 3,5. 4 subintervals.]",
+                          "[CMF file: market.cmf]"));
+}
+TEST_F(Results, ValuesAreTestedAgainstTheirRange) {
+  EXPECT_EQ(rxinc1::csbound(1), "GT -1.5");
+  for (const auto& [mode, bound, accepted] : {std::tuple{'b', "GT -1.5", false},
+                                              {'b', "GE -1.5", true},
+                                              {'w', "GT -1.5", true},
+                                              {'u', "GT -1.5", true},
+                                              {'e', "LE 0", false},
+                                              {'e', "LT 3", false},
+                                              {'e', "LE 3", true}}) {
+    setup::options.rangeTestUpdated = mode;
+    rxinc1::csbound(1) = bound;
+    EXPECT_EQ(kgcuv(1, {0, -1.5f, 3}), accepted) << mode << " " << bound;
+  }
+  testing::internal::CaptureStdout();
+  kgerwa();
+  EXPECT_THAT(testing::internal::GetCapturedStdout(), HasSubstr("There have been 4 range-check warnings"));
+}
+}  // namespace
