@@ -6,6 +6,7 @@
 #include <numeric>
 
 #include "driver/run_position.h"
+#include "manual/references.h"
 #include "support/failure.h"
 #include "support/messages.h"
 #include "support/names.h"
@@ -134,7 +135,7 @@ void uxrens(int warnings) {
   say("\n The more of these not satisfied warnings there are,\n   the more likely it is that the solution is "
       "not "
       "valid,\n  indeed that one or more of the LHS matrices is not really invertible.");
-  say("[See Section 12.6.1 of OVD-3.]");
+  ovmanref::manreftt("ovd3.12.6.1");
   if (warnings <= mostUnsatisfied) return;
   say("\n %% Because of the large number of not satisfied\n   warnings, this program is ending with a fatal "
       "error."

@@ -9,6 +9,7 @@
 
 #include "closure/closure.h"
 #include "closure/shocks.h"
+#include "eqsystem/model_identity.h"
 #include "multistep/accuracy.h"
 #include "registry/kgbas1.h"
 #include "registry/model_description.h"
@@ -16,7 +17,6 @@
 #include "registry/rxinc5.h"
 #include "registry/tables.h"
 #include "setup/command_file.h"
-#include "setup/options.h"
 #include "statements/storage.h"
 #include "support/clock.h"
 #include "support/failure.h"
@@ -238,12 +238,7 @@ const Row rows[] = {
      [](C) { return letters(rxinc1::vcstat); }, 1},
     {"VCT0", "VCTP(NUMVC) p=%-change, c=change", [](C) { return letters(rxinc1::vctp); }, 1},
     {"VCL0", "VCLB(NUMVC) - Labelling information for variables", [](C) { return rxinc1::vclb.all(); }, 80},
-    {"MODL", "Model name, version number and model identifier",
-     [](C) {
-       const Options& options = setup::options;
-       return Texts{options.model, std::to_string(options.version), options.identifier};
-     },
-     60},
+    {"MODL", modelIdentityLongName, [](C) { return modelIdentity(); }, 60},
     {"VDSC", "Verbal description of this simulation", [](C c) { return c.results.description; }, 79},
 
     {"VARS", "", describe<Part::Variables>},
