@@ -8,6 +8,7 @@
 #include "dataio/coefficient_files.h"
 #include "dataio/display_file.h"
 #include "dataio/label_check.h"
+#include "dataio/text_array.h"
 #include "registry/rxinc1.h"
 #include "registry/rxinc5.h"
 #include "setup/command_file.h"
@@ -246,7 +247,8 @@ struct PreparedRun {
 TEST(Options, ComeFromTheCommandFileAndTheCommandLine) {
   const PreparedRun run(
       "method = midpoint; steps = 2 4 6; subintervals = 3; nrp = yes; nir = yes; iz1 = no; cpu = yes;"
-      "assertions = warn; nas = yes; check-on-read sets = yes; display width = 70; dpn = no; writehav2 = ifn;"
+      "assertions = warn; nas = yes; check-on-read sets = yes; check exact = yes; nel = yes; display width = "
+      "70; dpn = no; writehav2 = ifn;"
       "initialise coefficients = 1.5; Harwell parameter = 5; solution file = \"<cmf>-a.sl4\"; slc file = no;"
       "udc file = yes; extrap acc file = yes;",
       {"-SI=4", "-msc=13", "-deb=400", "-tr"});
@@ -261,6 +263,8 @@ TEST(Options, ComeFromTheCommandFileAndTheCommandLine) {
   EXPECT_EQ(run.options.solving.threshold, 1);
   EXPECT_EQ(kgbas1::doasch, kgbas1::Assertions::Warn);
   EXPECT_EQ(kgchel.sets, 'f');
+  EXPECT_TRUE(kgchel.exact);
+  EXPECT_FALSE(textLayout.elementNames);
   EXPECT_EQ(displayFile.layout.width, 70);
   EXPECT_TRUE(displayFile.layout.newPageForEach);
   EXPECT_EQ(ovbas1::writehav2char, 'y');

@@ -150,7 +150,9 @@ void write(const DataStatement& s) {
     writeArray(newHeaderArrayFile(s.file), array);
     return;
   }
-  array.style.order = s.file == terminal && s.order != "col" ? "row" : s.order;
+  array.style.order = s.order;
+  if (s.file == terminal)
+    array.style.order = textLayout.terminalByColumns || s.order == "col" ? "col" : "row";
   if (s.separator != ' ') array.style.separator = std::string(1, s.separator);
   array.style.header.clear();
   const TextOutput out = s.file == terminal ? TextOutput() : TextOutput(newTextFile(s.file));

@@ -52,6 +52,13 @@ class TextOutput {
   TextFile* file_ = nullptr;
 };
 
+/// What holds for all arrays on text files and the terminal. Written while the run is set up.
+struct TextLayout {
+  bool elementNames = true;        ///< stand above the values
+  bool terminalByColumns = false;  ///< arrays on the terminal go column by column
+};
+inline TextLayout textLayout;
+
 /// How an array is written.
 struct TextStyle {
   std::string order =

@@ -163,8 +163,9 @@ class ArrayWriter {
   void list(std::size_t start, std::size_t count, std::size_t stride, std::size_t argument,
             std::string_view label, std::string_view comment, bool isFirst = true) {
     constexpr bool real = std::is_same_v<T, float>;
-    const bool labelled =
-        section_.sets[static_cast<std::size_t>(kept_[argument] - 1)] > 0 && (isFirst || count > 5);
+    const bool labelled = textLayout.elementNames &&
+                          section_.sets[static_cast<std::size_t>(kept_[argument] - 1)] > 0 &&
+                          (isFirst || count > 5);
     for (std::size_t at = 0; at < count; at += 5) {
       const std::size_t here = std::min<std::size_t>(5, count - at);
       std::string names = label.empty() ? "!   " : "!%" + std::string(label) + "=", line = real ? "" : "   ";

@@ -7,6 +7,7 @@
 
 #include "dataio/display_file.h"
 #include "dataio/label_check.h"
+#include "dataio/text_array.h"
 #include "harfile/header_array.h"
 #include "manual/references.h"
 #include "registry/kgbas1.h"
@@ -94,7 +95,9 @@ void refuseRetired() {
 
 /// "check-on-read all" stands for the sets, elements and coefficients together.
 void readChecks() {
-  if (cmpsoc("check-on-read exact =", "ynw") == 'w') {
+  const std::optional<char> exact = cmpsoc("check-on-read exact =", "ynw");
+  if (exact) kgchel.exact = exact == 'y';
+  if (exact == 'w') {
     say("\n %% The statement \"check-on-read exact = warn ;\" is not allowed");
     fail("E-Unexpected check-on-read statement");
   }
@@ -174,7 +177,7 @@ const Option generalOptions[] = {
            "Not keeping zero coefficients on steps 2,3 etc"},
     Switch{"DWS", &options.outputsAtAllSteps, true, "Doing displays and writes to terminal at all steps",
            "Not doing displays and writes to terminal at all steps"},
-    Switch{"TWC", &options.outputsByColumns, true, "Writes to the terminal will be in column order",
+    Switch{"TWC", &textLayout.terminalByColumns, true, "Writes to the terminal will be in column order",
            "Writes to the terminal will be in row order"},
     Switch{"NEQ", &options.equations, false, "Doing no equations", "Doing equations"},
     Switch{"NDS", &options.displays, false, "Doing no displays", "Doing displays"},
@@ -207,6 +210,8 @@ const Option generalOptions[] = {
     Switch{"DOI", &displayFile.layout.allRows, true,
            "\"Identical\" row messages will be suppressed in displays",
            "\"Identical\" row messages will be shown in displays"},
+    Switch{"NEL", &textLayout.elementNames, false, "No element labels will be written on text files",
+           "Element labels will be written on text files"},
     Switch{"NWT", &options.newton.corrections, true, "Using Newtons method", "Not using Newtons method"},
     Switch{"SUI", &options.saveUpdatedInitial, true, "Saving updated formula(initial) data",
            "Not saving updated formula(initial) data"},

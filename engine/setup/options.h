@@ -38,7 +38,6 @@ struct Options {
   bool finalUpdates = true;
   bool postSimulation = true;      ///< the model's reports are worked out after the simulation
   bool outputsAtAllSteps = false;  ///< displays, and writes to the terminal, happen on every pass
-  bool outputsByColumns = false;   ///< writes to the terminal
   char echo = ' ';                 ///< tell of every statement that runs: 'y' always, 'n' never, ' ' at first
   bool allCoefficients = true;  ///< the first pass works out all coefficients, as some files and shocks need
 
