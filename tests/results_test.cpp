@@ -156,9 +156,7 @@ TEST_F(Results, AgreeWhateverTheStepsAndSubintervals) {
     EXPECT_NEAR(whole[7], 100 * (1.2 * 0.7 - 1), c.error) << c.subintervals << " " << c.steps[0];
     EXPECT_NEAR(run.data.values(1)[0], 84, c.error);
     EXPECT_NEAR(run.data.values(1)[2], 120, 1e-4);
-    if (c.steps.size() == 2) {
-      EXPECT_NEAR(quantities[7] + prices[7], whole[7], 1e-4);
-    }
+    EXPECT_NEAR(quantities[7] + prices[7], whole[7], 1e-5) << c.subintervals << " " << c.steps[0];
   }
 }
 /// Reads a Solution file as another program would.
@@ -403,4 +401,26 @@ TEST_F(Results, ValuesAreTestedAgainstTheirRange) {
   kgerwa();
   EXPECT_THAT(testing::internal::GetCapturedStdout(), HasSubstr("There have been 4 range-check warnings"));
 }
+TEST_F(Results, SubtotalsAddUpWhereResultsShowNoPattern) {
+  kgpf1 = {};
+  AccuracyPlan plan{{{2, 4, 6}, 3, false, 0}, Selection(solutionVariables())};
+  SolutionAccuracy accuracy(variables, plan);
+  struct Case {
+    std::array<float, 3> first, second;
+  };
+  for (const Case& c :
+       {Case{{-75, -74.6f, -74.8f}, {10, 11, 11.2f}},        // no pattern in the first, nor in the sum
+        {{10, 10.4f, 10.5f}, {-10, -10.4f, -10.49995f}}}) {  // the sum is next to nothing
+    std::vector<SolutionParts> made(3, SolutionParts(3, Solution(10)));
+    for (std::size_t k = 0; k < 3; ++k) {
+      made[k][1][7] = c.first[k];
+      made[k][2][7] = c.second[k];
+      made[k][0][7] = c.first[k] + c.second[k];
+    }
+    const SolutionParts results = accuracy.kgpext(made, {});
+    EXPECT_NEAR(results[1][7] + results[2][7], results[0][7], 2e-4);
+    EXPECT_GT(std::abs(results[2][7]), std::abs(c.second[1]));  // further than the coarser calculations
+  }
+}
+
 }  // namespace

@@ -28,6 +28,14 @@ int combinedCode(int before, int now) {
   return std::max(before, now);
 }
 
+/// How a subtotal is extrapolated, from the code of the whole result: in the same way, so that subtotals add
+/// up. Only where the whole results lie so close together that their mean was taken, those of a subtotal may
+/// not.
+int codeOfPart(int wholeCode) {
+  const bool isMean = wholeCode == 9 || wholeCode == 10 || wholeCode == 14 || wholeCode == 15;
+  return isMean ? 7 : wholeCode;
+}
+
 /// What the calculations gave for one component.
 std::array<float, 3> resultsOf(std::span<const SolutionParts> made, std::size_t part, std::size_t component) {
   std::array<float, 3> results{};
@@ -71,7 +79,7 @@ SolutionParts SolutionAccuracy::kgpext(std::span<const SolutionParts> made, cons
   subinterval_ = {};
   SolutionParts results = before;
   if (before.empty()) results.resize(made.front().size());
-  for (std::size_t part = results.size(); part-- > 0;) {  // the whole shock last, as in every pass
+  for (std::size_t part = 0; part < results.size(); ++part) {
     const Solution subinterval = made.size() == 1 ? made.front()[part] : kgrext(made, part);
     if (before.empty()) {
       results[part] = subinterval;
@@ -93,20 +101,21 @@ Solution SolutionAccuracy::kgrext(std::span<const SolutionParts> made, std::size
     say("\n (Extrapolating - Subtotal {}.)", part);
   }
   Solution extrapolated(made.front()[part].size());
+  codes_.resize(extrapolated.size());
   bool problem = false;
   for (const ResultVariable& variable : variables_) {
     for (int c = 1; c <= variable.components; ++c) {
       const auto i = static_cast<std::size_t>(variable.start + c - 1);
       const std::array<float, 3> results = resultsOf(made, part, i);
-      double value = 0;
-      if (made.size() == 3) {
+      if (part == 0 && made.size() == 3) {
         const Verdict verdict = extrapolation::kgtds(plan_.calculations, results, variable.type == 'p');
-        value = extrapolation::kgrex1(plan_.calculations, results, verdict.code);
-        if (part == 0 && plan_.followed.has(variable.number, c)) note(i, verdict);
-      } else {
-        value = extrapolation::kgrex1(plan_.calculations, results);
+        if (plan_.followed.has(variable.number, c)) note(i, verdict);
+        codes_[i] = static_cast<signed char>(verdict.code);
       }
-      extrapolated[i] = static_cast<float>(value);
+      extrapolated[i] = static_cast<float>(
+          made.size() == 2 ? extrapolation::kgrex1(plan_.calculations, results)
+                           : extrapolation::kgrex1(plan_.calculations, results,
+                                                   part == 0 ? codes_[i] : codeOfPart(codes_[i])));
       if (std::isfinite(extrapolated[i])) continue;
       say("%%Arithmetic problem while extrapolating multistep solutions\n  for {}", name(i));
       problem = true;

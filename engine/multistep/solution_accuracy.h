@@ -75,6 +75,7 @@ class SolutionAccuracy {
   const std::vector<ResultVariable>& variables_;
   AccuracyPlan plan_;
   AccuracyTally subinterval_;
+  std::vector<signed char> codes_;  ///< of the whole results of this subinterval
   std::vector<Component> components_;
   Movement movement_;
 };
