@@ -243,6 +243,23 @@ TEST_F(DataTest, TextArraysComeBackAsTheyWereWritten) {
   }
 }
 
+TEST_F(DataTest, EachDisplayCanHavePagesOfItsOwn) {
+  displayFile = {.name = "out.dis",
+                 .layout = {.width = 70, .length = 20, .decimals = 0, .newPageForEach = true}};
+  rxinc5::ssz(com) = 0;
+  const Section none = sectionOf(Quantity::Coefficient, counted);
+  rxinc5::ssz(com) = 4;
+  kgdsp(Quantity::Coefficient, counted, none, std::vector<int>{}, "");
+  kgdsp(Quantity::Coefficient, counted, sectionOf(Quantity::Coefficient, counted),
+        std::vector<int>{1, 2, 3, 2147483647}, "");
+  finishNewFiles();
+  const std::string found = contentOf("out.dis");
+  EXPECT_EQ(std::ranges::count(found, '\f'), 2);
+  EXPECT_EQ(std::ranges::count(found, '\n'), 2 * 20);  // full pages
+  EXPECT_THAT(found, HasSubstr("There is no data to show since one of the sets is empty."));
+  EXPECT_THAT(found, HasSubstr("2147483653"));  // the total needs more than an integer
+}
+
 // ---- Data statements
 
 constexpr int arrays = 1, plain = 2, newArrays = 3, newPlain = 4;  // logical files
@@ -266,6 +283,7 @@ class StatementTest : public DataTest {
     addFile("NEWARR", "new", 'h', "new.har");
     addFile("NEWTXT", "new", 't', "new.txt");
     rxinc1::numrd = 3;
+    rxinc1::rdfln.assign(3, plain);
     rxinc1::rdlnm.resize(3);
     rxinc1::rdtxor.resize(3);
     rxinc5::doig.assign(9, 'q');
@@ -316,9 +334,7 @@ TEST_F(StatementTest, TheSameDataComeFromTextAndHeaderArrayFiles) {
     EXPECT_THAT(integerValues(counted), ElementsAre(4, 3, 2, 1));
   }
   EXPECT_EQ(rxinc1::rdlnm(1), "as read");
-  // The next pass reads text files from their start.
-  kgcdf();
-  kgscrs(first, reading(make, plain, ""));
+  kgscrs(first, reading(make, plain, ""));  // going back in the file
   EXPECT_EQ(makeNow(), eight);
 }
 
@@ -423,7 +439,7 @@ TEST_F(DataTest, ArraysAreDisplayedAsTables) {
   kgdsp(Quantity::Coefficient, make, sectionOf(Quantity::Coefficient, make), values, "make matrix");
   kgdsp(Quantity::Coefficient, make, sectionOf(Quantity::Coefficient, make, {tradeable}, {0, 2}),
         std::vector<float>{5, 5, 5}, "");
-  finishDisplayFile();
+  finishNewFiles();
   EXPECT_THAT(contentOf("out.dis"), HasSubstr(R"(Display of (all of) 'MAKE(COM,SRC)'.
  This coefficient is of size 4x2.
 make matrix
@@ -441,6 +457,69 @@ make matrix
   EXPECT_THAT(contentOf("out.dis"), HasSubstr(R"(Display of the MAKE(TRAD,"imp") part of
  'MAKE(COM,SRC)'. This part is of size 3x1.
 )"));
+}
+
+TEST_F(StatementTest, OutputTakesTheFormOfItsFile) {
+  fill({0, 1.5F, 0, 0, 0, 0, -2, 0});
+  std::ranges::copy(std::vector{1, 2, 2, 1}, ssctp(comToSrc).integers());
+  axs::DataStatement set = writing(make, newPlain, ""), mapping = writing(comToSrc, newPlain, ""),
+                     part = writing(make, newPlain, "");
+  set.type = 's';
+  set.number = -tradeable;
+  mapping.kind = "wm";
+  part.elements = {0, 1};
+  part.order = "sse";
+  rxinc5::flfm(newPlain) = 'g';
+  const axs::DataStatement listed = writing(make, newPlain, "");
+  set.fileForm = mapping.fileForm = part.fileForm = 't';
+  for (const axs::DataStatement& s : {set, mapping, part, listed}) kgscrs(first, s);
+  kgcdf();
+  const std::string found = contentOf("new.txt");
+  EXPECT_THAT(found, HasSubstr("$eolcom !\n"));
+  EXPECT_THAT(found, HasSubstr(" 3 strings length 12 ;\nfood        \ntools       \ncars        \n"));
+  EXPECT_THAT(found, HasSubstr(" 4 strings length 12 longname\n\"Mapping COM2SRC from COM(4) to SRC(2)\" ;\n"
+                               "dom            ! food maps to dom\n"));
+  EXPECT_THAT(found, HasSubstr(" food        ,  0.0000000    ,\n tools       ,  1.5000000    ,\n"));
+  EXPECT_THAT(found, HasSubstr("PARAMETER MAKE( COM, SRC)  /\n\"tools\".\"dom\"    0.150000000000E+01\n"
+                               "\"rent\".\"imp\"   -0.200000000000E+01\n\n/;\n"));
+}
+
+TEST_F(StatementTest, TheUserTypesDataOnce) {
+  std::vector<std::string> answers{"c", "1 2 3 4", "4*5 ! imported", "none"};
+  typedLine = [&answers, at = std::size_t{0}](std::string& line) mutable {
+    line = answers.at(at++);
+    return true;
+  };
+  axs::DataStatement s = reading(make, plain, "");
+  s.file = -1;
+  for (int pass = 1; pass <= 2; ++pass) {
+    kgscrs(first, s);
+    EXPECT_THAT(makeNow(), ElementsAre(1, 2, 3, 4, 5, 5, 5, 5));
+  }
+}
+
+TEST_F(StatementTest, TransfersCopyWhatTheModelDoesNotRead) {
+  har::Writer out("data.har");
+  for (const char* header : {"READ", "OTHR", "ALSO", "XXCR"}) out.integers(header, "", {1});
+  out.close();
+  rxinc1::rdhd.assign(3, "read");
+  rxinc1::rdfln.assign(3, arrays);
+  rxinc5::numtr = 2;
+  rxinc5::trfln1.assign(2, arrays);
+  rxinc5::trfln2.assign(2, newArrays);
+  rxinc5::trifheaderexists.assign(2, 'y');
+  rxinc5::trhd.assign(2, " % r");
+  rxinc5::trhd(2) = "also";
+  for (int t : {1, 2}) {
+    kgtrhd({}, t);  // only the first pass transfers
+    kgtrhd(first, t);
+  }
+  kgcdf();
+  har::Reader copied("new.har");
+  EXPECT_TRUE(copied.has("OTHR") && copied.has("ALSO"));
+  EXPECT_FALSE(copied.has("READ"));
+  rxinc5::trfln2(2) = -arrays;  // there is no updated version
+  EXPECT_THROW(kgtrhd(first, 2), Failure);
 }
 
 // ---- A whole tiny model with its files
@@ -539,7 +618,8 @@ TEST_F(ShopTest, UpdatedFilesServeAsDataOfTheNextRun) {
               "updated file BASE = new.har ;\nupdated file RATES = new.txt ;\n"
               "updated formula initial data = initial.har ;\n");
   const std::string before = contentOf("base.har") + contentOf("rates.txt");
-  kgoadf({.formulaInitial = true});
+  setup::options.saveUpdatedInitial = true;
+  kgoadf();
   readData();
   DataVersion made;
   for (const std::vector<float>& values :
@@ -580,7 +660,7 @@ TEST_F(ShopTest, NoDataFileIsEverWrittenOver) {
   const std::string before = contentOf("base.har") + contentOf("rates.txt");
   for (const std::string& text : bad) {
     commandFile(text);
-    EXPECT_THROW(kgoadf({}), Failure) << text;
+    EXPECT_THROW(kgoadf(), Failure) << text;
     EXPECT_EQ(contentOf("base.har") + contentOf("rates.txt"), before) << text;
     EXPECT_FALSE(fs::exists("new.har") || fs::exists("new.txt")) << text;
   }
@@ -589,7 +669,7 @@ TEST_F(ShopTest, NoDataFileIsEverWrittenOver) {
 TEST_F(ShopTest, AFullDiskEndsTheRunAndLeavesNoHalfFile) {
   commandFile(shopFiles + "updated file BASE = new.har ;\nupdated file RATES = new.txt ;\n");
   write("new.har", "of an earlier run");
-  kgoadf({});
+  kgoadf();
   readData();
   std::signal(SIGXFSZ, SIG_IGN);
   rlimit limit{};
@@ -604,12 +684,14 @@ TEST_F(ShopTest, AFullDiskEndsTheRunAndLeavesNoHalfFile) {
 
 TEST_F(ShopTest, TheCoefficientValueFileHoldsEveryCoefficient) {
   commandFile(shopFiles);
-  kgoadf({.updatedFiles = false});
+  setup::options.simulation = false;
+  kgoadf();
   readData();
   rxinc1::cscalc.assign(rxinc1::numcs, 'y');
   coefficientFiles.cvl = "shop.cvl";
-  kgwacv({.first = true});
-  finishCoefficientFiles();
+  kgpf1 = {.subinterval = 1, .calculation = 1, .pass = 1};
+  kgcdf();
+  finishNewFiles();
   har::Reader file("shop.cvl");
   EXPECT_THAT(file.texts("CSNM"), ElementsAre("USE", "STOCK", "RATE", "INDEX"));
   EXPECT_THAT(file.integers("SSZ").values, ElementsAre(2, 2));

@@ -14,7 +14,6 @@
 #include "support/clock.h"
 #include "support/failure.h"
 #include "support/names.h"
-#include "support/report_file.h"
 
 namespace {
 
@@ -155,13 +154,12 @@ har::Writer begin(const std::string& name, const char* timeStampName) {
 }
 
 /// Its last headers are those of the sets, which may still grow after the simulation.
-void finish(std::optional<har::Writer>& out, const std::string& name, const char* label) {
+void finish(std::optional<har::Writer>& out) {
   if (!out) return;
   for (const InformationRow& row : setRows) writeRow(*out, row);
   out->integers("SSIO", "SSIOS", intertemporalOffsets());
   out->close();
   out.reset();
-  report(label, name);
 }
 
 /// 0018; of updated values in the file of those before the simulation U018.
@@ -209,17 +207,16 @@ void kgwavc() {
     out.reals(header, values.values);
   }
   std::optional<har::Writer> whole(std::move(out));
-  finish(whole, coefficientFiles.avc, "AVC file");
+  finish(whole);
 }
 
 }  // namespace
 
-void kgwacv(const Pass& pass) {
+void kgwacv(const RunPosition& position) {
   Routine here{"KGWACV"};
   const har::Unnoticed unnoticed;
-  if (pass.preliminary) return;
   const bool simulates = !coefficientFiles.slc.empty();
-  if (pass.first && pass.postSimulation == 0) {
+  if (position.isFirstPass()) {
     const std::string& name = simulates ? coefficientFiles.slc : coefficientFiles.cvl;
     if (name.empty()) return;
     if (simulates) {
@@ -229,8 +226,8 @@ void kgwacv(const Pass& pass) {
     }
     before.emplace(begin(name, simulates ? "when SL4 and SLC files created" : "when CVL file created"));
     writeValues(*before, false, false);
-  } else if (pass.postSimulation == 1 || pass.postSimulation == 3) {
-    const bool ofReports = pass.postSimulation == 3;
+  } else if (position.postSimulation == 1 || position.postSimulation == 3) {
+    const bool ofReports = position.postSimulation == 3;
     if (before) writeValues(*before, ofReports, !ofReports);
     if (coefficientFiles.udc.empty()) return;
     say("\n (Writing post-simulation values of all Coefficients to UDC file.)\n");
@@ -243,7 +240,7 @@ void finishCoefficientFiles() {
   Routine here{"KGWACV"};
   const har::Unnoticed unnoticed;
   const bool both = before && after;
-  finish(before, coefficientFiles.slc.empty() ? coefficientFiles.cvl : coefficientFiles.slc, "SLC file");
-  finish(after, coefficientFiles.udc, "UDC file");
+  finish(before);
+  finish(after);
   if (both && !coefficientFiles.avc.empty()) kgwavc();
 }

@@ -5,6 +5,8 @@
 #include <map>
 #include <optional>
 
+#include "dataio/coefficient_files.h"
+#include "dataio/display_file.h"
 #include "registry/rxinc5.h"
 #include "registry/statement_file.h"
 #include "support/failure.h"
@@ -15,6 +17,7 @@ namespace {
 struct OpenFile {
   std::optional<har::Reader> arrays;
   TextFile text;
+  int arraysRead = 0;  ///< of the text file
   std::optional<har::Writer> newArrays;
   TextFile newText;
 
@@ -64,10 +67,15 @@ har::Reader& headerArrayFile(int file) {
   return *reader;
 }
 
-TextFile& textFile(int file) {
-  TextFile& text = files[file].text;
-  if (!text.isOpen() && !text.open(nameOf(file), TextFile::Mode::Read)) fail("E-File not opened");
-  return text;
+TextFile& textFile(int file, int array) {
+  OpenFile& open = files[file];
+  if (!open.text.isOpen() && !open.text.open(nameOf(file), TextFile::Mode::Read)) fail("E-File not opened");
+  if (open.arraysRead >= array) {
+    open.text.rewind();
+    open.arraysRead = 0;
+  }
+  while (++open.arraysRead < array) readTextArray(open.text, ' ');
+  return open.text;
 }
 
 har::Writer& newHeaderArrayFile(int file) {
@@ -91,12 +99,14 @@ TextFile& newTextFile(int file) {
 
 void kgcdf() {
   Routine here{"KGCDF"};
+  kgwacv();
   for (auto& [number, file] : files) {
-    if (file.text.isOpen()) file.text.rewind();
     if ((file.newArrays || file.newText.isOpen()) && !isWrittenLater(number)) file.finish();
   }
 }
 
 void finishNewFiles() {
   for (auto& [number, file] : files) file.finish();
+  finishDisplayFile();
+  finishCoefficientFiles();
 }

@@ -4,34 +4,30 @@
 
 #include "dataio/history.h"
 #include "harfile/header_array.h"
+#include "setup/options.h"
 #include "support/text_file.h"
-
-/// Which versions of the data a run writes.
-struct DataFileUse {
-  bool newFiles = true;         ///< the files that write statements fill
-  bool updatedFiles = true;     ///< the updated versions of the data read
-  bool formulaInitial = false;  ///< the updated versions of data that the model itself made at first
-};
 
 /// Binds the logical files to real ones from the Command file or by asking, once before the first pass, and
 /// opens each to prove that it can be used. The names stand in rxinc5::afn: 1 the file itself, 2 its updated
-/// version.
-void kgoadf(const DataFileUse& use);
+/// version, 5 to 7 the data of multi-step calculations 1 to 3 if the user wants them.
+void kgoadf(const Options& options = setup::options);
 
-/// Ends the reads and writes of a pass, after its formulas and extra statements: the next pass reads text
-/// files from their start, and new files that nothing more is written to are finished.
+/// Ends the reads and writes of a pass, after its formulas and extra statements: coefficient-value files get
+/// what is due, and new files that nothing more is written to are finished.
 void kgcdf();
 
-/// Writes the updated version of every data file that has one: the values in the update arrays, and all else
-/// that was read from it as it is now.
-void writeUpdatedFiles(const SimulationMethod& simulation);
+/// Writes the updated version of every data file that has one: all that was read from it, with the values
+/// that the coefficients have now. calculation: these are the data of one multi-step calculation, which are
+/// written if the user wants them.
+void writeUpdatedFiles(const SimulationMethod& simulation, int calculation = 0);
 
-/// Finishes the new files that the run has written. Without this call, as in a run that fails, they don't
-/// appear.
+/// Finishes the new files that the run has written: data, displays and values of coefficients. Without this
+/// call, as in a run that fails, they don't appear.
 void finishNewFiles();
 
 // The files behind the logical ones. They are opened when they are first asked for.
 har::Reader& headerArrayFile(int file);
-TextFile& textFile(int file);
+/// A text file is asked for its array of this number, which is read next.
+TextFile& textFile(int file, int array = 1);
 har::Writer& newHeaderArrayFile(int file);
 TextFile& newTextFile(int file);

@@ -66,13 +66,18 @@ bool readHeaderArray(const DataStatement& s, const Section& section, const View&
   return true;
 }
 
+/// A text file holds its arrays in the order of the model's reads, whether these run or not.
+int placeOnFile(const DataStatement& s) {
+  return static_cast<int>(std::count(rxinc1::rdfln.begin(), rxinc1::rdfln.begin() + s.read, s.file));
+}
+
 void readText(const DataStatement& s, const Section& section, const View& target) {
   if (s.file == terminal || rxinc5::afn(s.file)[0].empty()) {
     if (!typedData.contains(s.read)) typedData[s.read] = askForArray(target.type, section);
     put(section, typedData[s.read], target);
     rxinc1::rdtxor(s.read) = typedData[s.read].order.front();
   } else {
-    const TextArray array = readTextArray(textFile(s.file), target.type, section);
+    const TextArray array = readTextArray(textFile(s.file, placeOnFile(s)), target.type, section);
     put(section, array, target);
     rxinc1::rdtxor(s.read) = array.order.front();
   }
@@ -154,7 +159,6 @@ void write(const DataStatement& s) {
   if (s.file == terminal)
     array.style.order = textLayout.terminalByColumns || s.order == "col" ? "col" : "row";
   if (s.separator != ' ') array.style.separator = std::string(1, s.separator);
-  array.style.header.clear();
   const TextOutput out = s.file == terminal ? TextOutput() : TextOutput(newTextFile(s.file));
   if (s.fileForm == 'g') {
     kgwrig(out, array);
@@ -187,9 +191,8 @@ void tell(const DataStatement& s) {
 bool isDue(const DataStatement& s, char flag, const Pass& pass, bool wasRead) {
   const bool isFile = s.kind == "ds" || s.file != terminal;
   if (s.kind == "rd") {
-    if (pass.preliminary) return s.preread == 'y';
-    if (pass.postSimulation > 1) return flag == 'y';
-    return flag != 'n' && s.preread == 'y' && (pass.first || !wasRead);
+    if (flag == 'n' || (s.preread == 'n' && pass.postSimulation < 2)) return false;
+    return pass.preliminary || pass.first || pass.postSimulation > 1 || !wasRead;
   }
   if (s.type != 'S' && flag != 'y') return false;
   if (pass.postSimulation == 1) return false;

@@ -2,10 +2,13 @@
 
 #include "dataio/data_versions.h"
 
+#include <algorithm>
+
 #include "dataio/fields.h"
 #include "dataio/values.h"
 #include "harfile/header_array.h"
 #include "registry/rxinc1.h"
+#include "statements/storage.h"
 
 namespace {
 
@@ -29,8 +32,12 @@ DataVersion updatedData() {
 }
 
 void useData(const DataVersion& version) {
+  ssaluc();
   for (int c = 1; c <= version.values.size(); ++c) {
-    if (rxinc1::csiufm(c) == 'y') kg1datcv(Quantity::Coefficient, c, version.values(c));
+    if (rxinc1::csiufm(c) != 'y') continue;
+    kg1datcv(Quantity::Coefficient, c, version.values(c));
+    // The next changes start from zero: an update may leave some components as they are.
+    std::fill_n(ssutp(c).reals(), ssutp(c).count(), 0.0F);
   }
 }
 

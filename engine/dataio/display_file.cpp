@@ -83,7 +83,5 @@ void kgdsp(Quantity kind, int number, const Section& section, const TableValues&
 }
 
 void finishDisplayFile() {
-  if (!file.isOpen()) return;
-  file.close();
-  oviefn("Display file is", displayFile.name);
+  if (file.isOpen()) file.close();
 }

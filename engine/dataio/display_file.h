@@ -22,5 +22,5 @@ using TableValues = std::variant<std::vector<float>, std::vector<int>>;
 void kgdsp(Quantity kind, int number, const Section& section, const TableValues& values,
            std::string_view label);
 
-/// Finishes the file; it is told where it is.
+/// Finishes the file.
 void finishDisplayFile();

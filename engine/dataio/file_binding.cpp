@@ -3,14 +3,18 @@
 
 #include <algorithm>
 
+#include "dataio/array_output.h"
 #include "dataio/data_files.h"
+#include "dataio/number_input.h"
 #include "registry/rxinc5.h"
 #include "setup/command_file.h"
+#include "support/assertions.h"
 #include "support/failure.h"
 #include "support/files.h"
 #include "support/messages.h"
 #include "support/names.h"
 #include "support/report_file.h"
+#include "support/settings.h"
 
 namespace fs = std::filesystem;
 
@@ -132,14 +136,50 @@ void tryToCreate(const std::string& name) {
   NewFile trial(name);
 }
 
-void bindOriginals(const DataFileUse& use, std::vector<UsedFile>& files) {
+/// Values that a failing statement has used, for the user to look at.
+void writeUsed(const UsedValue& used, const std::string& header, const std::string& longName) {
+  static bool isBegun = false;
+  const fs::path name = kgbas1::assertfailfilename;
+  har::Writer out = isBegun ? har::Writer::append(name) : har::Writer(name);
+  isBegun = true;
+  const Quantity kind = used.variable ? Quantity::Variable : Quantity::Coefficient;
+  writeArray(out, {.kind = kind,
+                   .number = used.number,
+                   .section = sectionOf(kind, used.number),
+                   .header = header,
+                   .longName = longName});
+  out.close();
+}
+
+/// Asks for the name of a file in a run without a Command file. Text files may be left to the terminal.
+std::string askForName(int file, std::string_view what) {
+  const std::string heading = filled("{} DATA FILE WITH LOGICAL NAME '{}'", what, rxinc5::fllnam(file));
+  say("\n {}\n {}", heading, std::string(heading.size(), '-'));
+  const bool isText = rxinc5::flfm(file) != 'h';
+  say(" Please input the full name (including suffix) of this file.");
+  if (isText) say("  Enter a carriage-return to make this the terminal.");
+  std::string answer;
+  while (typedLine(answer)) {
+    answer = trimmed(answer);
+    if (!answer.empty() || isText) return answer;
+    if (!settings.askAgain) break;
+    say(" Please enter your answer again.");
+  }
+  fail("E-Unexpected input in non-recovery mode");
+}
+
+void bindOriginals(const Options& options, std::vector<UsedFile>& files) {
   takeNames(original);
   for (int f = 1; f <= rxinc5::numfl; ++f) {
     std::string& name = rxinc5::afn(f)[original.slot];
     const bool isNew = rxinc5::fltyp(f) == "new";
-    if (rxinc5::fltyp(f) == "wuv" || (isNew && !use.newFiles)) continue;
+    if (rxinc5::fltyp(f) == "wuv" || (isNew && !options.writes)) continue;
     if (rxinc5::flstat(f) == 'a') name = rxinc5::flanam(f);
     const std::string& logicalName = rxinc5::fllnam(f);
+    if (name.empty() && ovcm::commandFile.empty()) {
+      name = askForName(f, isNew ? "NEW" : "ORIGINAL");
+      if (name.empty()) continue;
+    }
     if (name.empty()) {
       failUnnamed(filled("data file with logical name '{}'", logicalName), "file " + logicalName,
                   "E-One data file not named");
@@ -161,11 +201,13 @@ void bindFurther(std::size_t slot, bool isWanted, const std::string& phrase, con
   files.push_back({name, phrase, true});
 }
 
-void bindUpdated(const DataFileUse& use, std::vector<UsedFile>& files) {
+void bindUpdated(const Options& options, std::vector<UsedFile>& files) {
   takeNames(updated);
   for (int f = 1; f <= rxinc5::numfl; ++f) {
     if (rxinc5::fltyp(f) == "new" || !isUpdated(f)) continue;
-    const std::string &name = rxinc5::afn(f)[updated.slot], &logicalName = rxinc5::fllnam(f);
+    const std::string& logicalName = rxinc5::fllnam(f);
+    std::string& name = rxinc5::afn(f)[updated.slot];
+    if (name.empty() && ovcm::commandFile.empty()) name = askForName(f, "UPDATED VERSION OF");
     if (name.empty()) {
       failUnnamed(filled("updated data file with logical name '{}'", logicalName),
                   "updated file " + logicalName, "E-One updated data file not named");
@@ -174,15 +216,43 @@ void bindUpdated(const DataFileUse& use, std::vector<UsedFile>& files) {
   }
   bindFurther(1, rxinc5::fludst(rxinc5::numfl + 1) == 'y', "updated terminal data",
               "data read initially from the terminal", "E-Updated terminal data file not named", files);
-  bindFurther(2, use.formulaInitial, "updated formula initial data",
+  bindFurther(2, options.saveUpdatedInitial, "updated formula initial data",
               "data set initially via FORMULA(INITIAL)s", "E-Updated formula initial data file not named",
               files);
 }
 
-/// Names for the versions between passes: these stay in memory, so nothing is written under them.
-void takeIntermediateNames() {
-  while (const Statement* statement = cmgnck("intermediate file")) logicalFile(*statement, updated);
+/// A name without its suffix.
+std::string stemOf(const std::string& name) {
+  return fs::path(name).replace_extension().string();
+}
+
+/// Names the data of single multi-step calculations, if the user wants them. What else goes from pass to pass
+/// stays in memory, so that other names of intermediate files aren't needed.
+void bindIntermediate(const Options& options, std::vector<UsedFile>& files) {
+  Store<std::string> stems(rxinc5::numfl);
+  while (const Statement* statement = cmgnck("intermediate file")) {
+    std::string& stem = stems(logicalFile(*statement, updated));
+    if (!stem.empty()) {
+      cmsep(*statement, updated.nameAt);
+      say("\n %% Name of intermediate version of file '{}'\n  has been specified twice on the Command file.",
+          statement->word(updated.nameAt));
+      fail("E-Intermediate file name specified twice");
+    }
+    stem = fileNameIn(statement->word(updated.nameAt + 2));
+  }
   takeWord("intermediate extra data =");
+  const char wanted = cmpsoc("SUP =", "aln").value_or('n');
+  if (wanted == 'n') return;
+  const auto calculations = options.steps.size();
+  for (int f = 1; f <= rxinc5::numfl; ++f) {
+    auto& names = rxinc5::afn(f);
+    if (names[updated.slot].empty() || rxinc5::flfm(f) != 'h') continue;
+    const std::string stem = stems(f).empty() ? stemOf(names[updated.slot]) : stems(f);
+    for (std::size_t k = wanted == 'a' ? 1 : calculations; k <= calculations; ++k) {
+      names[k + 3] = stem + ".ud" + std::to_string(k + 4);
+      files.push_back({names[k + 3], "intermediate " + rxinc5::fllnam(f), true});
+    }
+  }
 }
 
 /// Opens what will be read and tries what will be written, so that a wrong name doesn't end the run after
@@ -208,13 +278,16 @@ void tryFiles(const std::vector<UsedFile>& files) {
 
 }  // namespace
 
-void kgoadf(const DataFileUse& use) {
+void kgoadf(const Options& options) {
   Routine here{"KGOADF"};
+  kgbas1::writevalues = writeUsed;
   rxinc5::afn.assign(rxinc5::numfl + 1, {});
   std::vector<UsedFile> files;
-  bindOriginals(use, files);
-  if (use.updatedFiles) bindUpdated(use, files);
-  takeIntermediateNames();
+  bindOriginals(options, files);
+  if (options.simulation && options.finalUpdates) {
+    bindUpdated(options, files);
+    bindIntermediate(options, files);
+  }
   requireDistinct(files);
   tryFiles(files);
 }

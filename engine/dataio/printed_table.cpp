@@ -54,7 +54,7 @@ std::string Pages::numbered(std::string line) const {
 namespace {
 
 constexpr std::size_t labelWidth = 17;
-constexpr int fewestLines = 9;  // of a table below its headings; with less room it begins a new page
+constexpr int fewestLines = 9;  // of a longer table below its headings; with less room it begins a new page
 
 template <class T>
 class TablePrinter {
@@ -133,7 +133,7 @@ class TablePrinter {
       headings.emplace_back();
       for (std::string& line : columnHeadings(first, last)) headings.push_back(std::move(line));
       pages_.setRepeated({});
-      pages_.need(static_cast<int>(headings.size()) + fewestLines);
+      pages_.need(static_cast<int>(headings.size()) + std::min(rows_ + 2, fewestLines));
       for (const std::string& line : headings) pages_.write(line);
       pages_.setRepeated(std::move(headings));
       printRows(first, last);

@@ -54,12 +54,22 @@ class UpdatedArrays {
     }
   }
 
+  /// Data that the simulation doesn't know, such as those of the reports after it, stay as they are.
+  void rest(int file) {
+    har::Reader& original = headerArrayFile(file);
+    for (int r = 1; r <= rxinc1::numrd; ++r) {
+      const std::string& header = rxinc1::rdhd(r);
+      if (rxinc1::rdfln(r) == file && original.has(header) && isNew(header)) out_.copy(original, header);
+    }
+  }
+
   void data(int source) {
     for (const DataStatement& s : axs::updateWrites()) {
       if (sourceOf(s) == source && (isNew(s.header) || s.updated == 'y')) writeArray(out_, arrayOf(s));
     }
-    out_.close();
   }
+
+  void close() { out_.close(); }
 
  private:
   bool isNew(std::string_view header) {
@@ -79,32 +89,48 @@ void writeText(const std::string& name, int source, const SimulationMethod& simu
   if (!file.open(name, TextFile::Mode::Create)) fail("E-New text file not opened");
   const TextOutput out(file);
   beginFile(out, FileKind::UpdatedData, simulation);
+  // In the order of the reads, so that the next run finds each array in its place.
+  std::vector<const DataStatement*> writes;
   for (const DataStatement& s : axs::updateWrites()) {
-    if (sourceOf(s) != source) continue;
-    ArrayToWrite array = arrayOf(s);
-    const char order = s.read > 0 ? rxinc1::rdtxor(s.read) : 'r';
+    if (sourceOf(s) == source) writes.push_back(&s);
+  }
+  std::ranges::stable_sort(writes, {}, &DataStatement::read);
+  for (const DataStatement* s : writes) {
+    ArrayToWrite array = arrayOf(*s);
+    const char order = s->read > 0 ? rxinc1::rdtxor(s->read) : 'r';
     array.style.order = order == 'c' ? "col" : order == 's' ? "sso" : "row";
     writeArray(out, array);
   }
   file.close();
 }
 
+void writeArrays(const std::string& name, int file, const SimulationMethod& simulation) {
+  UpdatedArrays out(name, simulation);
+  out.sets(file);
+  out.data(file);
+  out.rest(file);
+  out.close();
+}
+
 }  // namespace
 
-void writeUpdatedFiles(const SimulationMethod& simulation) {
+void writeUpdatedFiles(const SimulationMethod& simulation, int calculation) {
   Routine here{"KGUDEX"};
+  const auto slot = static_cast<std::size_t>(calculation == 0 ? 1 : calculation + 3);
   for (int f = 1; f <= rxinc5::numfl; ++f) {
-    const std::string& name = rxinc5::afn(f)[1];
+    const std::string& name = rxinc5::afn(f)[slot];
     if (name.empty()) continue;
     if (rxinc5::flfm(f) == 'h') {
-      UpdatedArrays file(name, simulation);
-      file.sets(f);
-      file.data(f);
+      writeArrays(name, f, simulation);
     } else {
       writeText(name, f, simulation);
     }
   }
+  if (calculation > 0) return;
   const auto& further = rxinc5::afn(rxinc5::numfl + 1);
   if (!further[1].empty()) writeText(further[1], typed, simulation);
-  if (!further[2].empty()) UpdatedArrays(further[2], simulation).data(madeByModel);
+  if (further[2].empty()) return;
+  UpdatedArrays initial(further[2], simulation);
+  initial.data(madeByModel);
+  initial.close();
 }
