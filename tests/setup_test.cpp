@@ -324,6 +324,21 @@ TEST(Start, TellsHowToGiveACommandFile) {
   EXPECT_THAT(testing::internal::GetCapturedStdout(), HasSubstr("setup_test -cmf <file_name>"));
 }
 
+TEST(Start, NeverWritesTheLogOverData) {
+  const Reading directory("");
+  const auto write = [](const std::string& name, const std::string& text) { std::ofstream(name) << text; };
+  write("base.txt", "1 2 3");
+  write("old.log", "an earlier run");
+  write("data.har", std::string("\4\0\0\0ABCD", 8));
+  const std::string statements = "steps = 2 ; file BASE = ./base.txt ; log file = ";
+  EXPECT_EQ(PreparedRun(statements + "base.txt ;").code, "E-Unable to open log file");
+  EXPECT_EQ(PreparedRun(statements + "data.har ;").code, "E-Unable to open log file");
+  EXPECT_EQ(PreparedRun(statements + "old.log ;").code, "");
+  std::string text;
+  std::getline(std::ifstream("base.txt"), text);
+  EXPECT_EQ(text, "1 2 3");
+}
+
 TEST(RunFiles, AreNeverDataFiles) {
   const PreparedRun run("steps = 2 ; udc file = yes ;");
   rxinc5::numfl = 1;

@@ -85,9 +85,12 @@ bool isInput(const fs::path& name) {
          start.find('\0') != std::string::npos;
 }
 
+bool logIsNamed = false;
+
 void openLog(const fs::path& name, bool onlyLog) {
   if (isInput(name)) {
-    say("\n %% The LOG file can't take the place of \b'{}'.", name.string());
+    say("\n %% The LOG file can't take the place of \b'{}'\b, which the run reads or which isn't text.",
+        name.string());
     fail("E-Unable to open log file");
   }
   if (onlyLog) {
@@ -96,9 +99,8 @@ void openLog(const fs::path& name, bool onlyLog) {
     say("\n (Writing output to log file, and also to the terminal.)");
   }
   if (!ovplog(name, onlyLog)) fail("E-Unable to open log file");
+  logIsNamed = true;
 }
-
-bool logIsNamed = false;
 
 enum class Value { None, Whole, Real, Text, List };
 
@@ -223,8 +225,7 @@ CommandLine ovstrt(const std::vector<std::string>& words, const std::string& ide
   const CommandLine line = ovpcml(words);
   ovcm::commandFile = line.commandFile;
   if (line.silent) silenceTerminal();
-  logIsNamed = !line.logFile.empty();
-  if (logIsNamed) openLog(line.logFile, line.onlyLog);
+  if (!line.logFile.empty()) openLog(line.logFile, line.onlyLog);
   say("\n{}", identification);
   say("  This program accesses some of the routines in the Orvane software release\n{}\n",
       constants::release);
@@ -253,7 +254,7 @@ void readInstructions(const CommandLine& line) {
 
 void openNamedLog() {
   const std::optional<std::string> both = takeWord("log file ="), only = takeWord("log only =");
-  if (!both && !only) return;
+  if (!both && !only) return logIsNamed ? void() : ovtlg(false);
   if (both && only) {
     say("\n \"LOG FILE =\" and \"LOG ONLY =\" cannot both occur.");
     fail("E-Unexpected input in non-recovery mode");

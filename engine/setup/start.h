@@ -21,5 +21,6 @@ CommandLine ovstrt(const std::vector<std::string>& words, const std::string& ide
 /// without a Command file ends here, and tells how to give one.
 void readInstructions(const CommandLine& line);
 
-/// Opens the LOG file that a statement of the Command file names.
+/// Opens the LOG file that a statement of the Command file names. A run that names none has no LOG file from
+/// here on.
 void openNamedLog();
