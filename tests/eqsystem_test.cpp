@@ -5,14 +5,19 @@
 #include <numeric>
 #include <sstream>
 
+#include "closure/choice.h"
 #include "closure/closure.h"
 #include "dataio/coefficient_files.h"
 #include "dataio/values.h"
 #include "eqsystem/condensation_file.h"
 #include "eqsystem/equations_file.h"
 #include "eqsystem/linear_system.h"
+#include "eqsystem/names.h"
+#include "plain_equations.h"
 #include "registry/components.h"
 #include "registry/rxinc5.h"
+#include "support/system.h"
+#include "tarsalo/program.h"
 #include "trade_economy.h"
 
 using testing::ElementsAre;
@@ -36,10 +41,6 @@ class SystemTest : public TradeEconomy {
       shocks[0][column] = next++;
     });
     return shocks;
-  }
-  static void deliverTo(EquationSystem& to) {
-    const Pass pass{.system = &to};
-    for (const Driver driver : model().equations) driver(pass);
   }
   std::vector<std::vector<float>> right() {
     std::vector<std::vector<float>> columns;
@@ -202,5 +203,119 @@ TEST_F(SystemTest, TellsWhatCondensationLeft) {
   EXPECT_THAT(text.str(), HasSubstr("\n x               |          6 | In condensed system\n"));
   EXPECT_THAT(text.str(), HasSubstr("\n w               |[         3]| BACKSOLVED for\n"));
 }
+
+/// Writes the data of a sample economy and answers where.
+std::filesystem::path sampleData(const std::vector<std::string>& size) {
+  const std::filesystem::path data =
+      std::filesystem::temp_directory_path() / ("economy" + std::to_string(getpid()));
+  std::vector<std::string> words{TARSALO_MODEL, data.string()};
+  words.insert(words.end(), size.begin(), size.end());
+  std::filesystem::create_directories(data);
+  EXPECT_EQ(ChildProcess(ECONOMY_PROGRAM, words, data / "log").wait(), 0);
+  std::filesystem::current_path(data);
+  return data;
+}
+
+class EconomyTest : public ModelRun {
+ protected:
+  explicit EconomyTest(const std::vector<std::string>& size)
+      : ModelRun(tarsalo::program, TARSALO_MODEL, sampleData(size)) {
+    kgpreq();
+  }
+  ~EconomyTest() override {
+    const std::filesystem::path data = std::filesystem::current_path();
+    std::filesystem::current_path("/");
+    std::filesystem::remove_all(data);
+  }
+};
+
+class SmallEconomy : public EconomyTest {
+ protected:
+  SmallEconomy() : EconomyTest({"--goods", "9", "--occupations", "3"}) {}
+};
+
+TEST_F(SmallEconomy, HasTheEntriesThatItsPlainEquationsGive) {
+  WholeMatrix matrix;
+  deliverTo(matrix);
+  std::vector<std::map<int, double>> rows(static_cast<std::size_t>(rxinc1::totrow) + 1);
+  for (const Entry& entry : matrix.entries()) {
+    auto& row = rows[static_cast<std::size_t>(entry.row)];
+    EXPECT_FALSE(row.contains(entry.column))
+        << oveqn0(entry.row) << " holds " << eqdvlh(entry.column) << " twice";
+    row[entry.column] = entry.value;
+  }
+
+  plain::Equations equations(PLAIN_EQUATIONS);
+  int compared = 0, wrong = 0;
+  for (int e = 1; e <= rxinc1::numeq; ++e) {
+    if (rxinc1::eqstat(e) != 'c') continue;
+    int row = rxinc1::rowbf(e);
+    for (plain::Form& expected : equations.rowsOf(rxinc1::eqnam(e))) {
+      auto& found = rows[static_cast<std::size_t>(++row)];
+      for (const auto& [column, value] : found) expected.terms[column];
+      for (const auto& [column, amount] : expected.terms) {
+        ++compared;
+        const double value = found.contains(column) ? found.at(column) : 0;
+        if (std::abs(value - amount.value) <= 1e-5 * amount.size) continue;
+        if (++wrong < 40)
+          ADD_FAILURE() << oveqn0(row) << " holds " << value << " of " << eqdvlh(column) << ", plain "
+                        << amount.value;
+      }
+    }
+    EXPECT_EQ(row, rxinc1::rowbf(e) + rxinc1::neq(e)) << rxinc1::eqnam(e);
+  }
+  EXPECT_EQ(wrong, 0) << "of " << compared;
+  EXPECT_GT(compared, 9000);
+}
+
+/// Quantities of capital and land, foreign demand and prices, taxes, wages and spending are set from outside.
+constexpr std::string_view shortRun =
+    "exogenous x1cap x1lnd phi f4p f4q f4p_ntrad f4q_ntrad pf0cif t0imp f0tax_s f3tax_s f4tax_trad "
+    "f4tax_ntrad"
+    " ftaxhou f_entinctax f1lab_iog f1lab_ig f1lab_og f1lab_i f1lab_io f3toth f5cons fhougov finv1 finvall ";
+
+class ShortRun : public testing::WithParamInterface<std::vector<std::string>>, public EconomyTest {
+ protected:
+  ShortRun() : EconomyTest(GetParam()) {}
+};
+
+TEST_P(ShortRun, GivesASystemThatCanBeSolved) {
+  const auto closure = [](const std::string& rest) {
+    std::ofstream("closure.cmf") << shortRun << rest << " ; rest endogenous ;";
+    testing::internal::CaptureStdout();
+    const std::string code = failureOf([] {
+      kgrcmf("closure.cmf");
+      enini();
+    });
+    const std::string told = testing::internal::GetCapturedStdout();
+    return code.empty() ? "" : told;
+  };
+  EXPECT_THAT(closure(""), HasSubstr("You require 1 more exogenous."));
+  EXPECT_THAT(closure("fgretall x3tot"), HasSubstr("You require 1 more endogenous."));
+  ASSERT_EQ(closure("fgretall"), "");
+
+  LinearSystem system;
+  system.setClosure(closure::exogenous);
+  PassShocks shocks(1, std::vector<float>(static_cast<std::size_t>(rxinc1::totcol)));
+  shocks[0][static_cast<std::size_t>(rxinc1::colbf(variableNamed("phi")))] = 1;
+  system.begin(shocks);
+  deliverTo(system);
+  SolverMemory memory;
+  testing::internal::CaptureStdout();
+  const SolveReport report = kgsim(system.left(), system.right(), {}, {}, system.names(), memory);
+  const std::string told = testing::internal::GetCapturedStdout();
+  EXPECT_FALSE(report.singular) << told;
+  // All prices follow the exchange rate, and nothing else happens.
+  system.putIntoVariables(0);
+  const auto change = [](const char* name) { return ssvtp(variableNamed(name)).reals()[0]; };
+  EXPECT_NEAR(change("p3tot"), 1, 1e-3);
+  EXPECT_NEAR(change("p0gdpexp"), 1, 1e-3);
+  EXPECT_NEAR(change("x0gdpexp"), 0, 1e-3);
+  EXPECT_NEAR(change("employ_i"), 0, 1e-3);
+}
+
+INSTANTIATE_TEST_SUITE_P(Economy, ShortRun,
+                         testing::Values(std::vector<std::string>{"--goods", "12"},
+                                         std::vector<std::string>{"--goods", "60", "--households", "100"}));
 
 }  // namespace

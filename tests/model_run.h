@@ -50,6 +50,10 @@ class ModelRun : public testing::Test {
   void run(std::span<const Driver> drivers) {
     for (const Driver driver : drivers) driver(pass);
   }
+  void deliverTo(EquationSystem& system) {
+    pass.system = &system;
+    run(model().equations);
+  }
 
   Pass pass;
 };

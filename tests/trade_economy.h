@@ -1,49 +1,27 @@
 #pragma once
-// The small model of tests/trade.model as a run has it before its first pass: registry, values and sizes. The
-// Command file is a text.
+// The small model of tests/trade.model as a run has it when the closure is chosen. The Command file is a
+// text.
 
-#include <gtest/gtest.h>
 #include <unistd.h>
 
 #include <filesystem>
 #include <fstream>
 #include <functional>
 
-#include "driver/run_position.h"
 #include "eqsystem/sizes.h"
-#include "registry/auxiliary_files.h"
-#include "registry/rxinc1.h"
+#include "model_run.h"
 #include "setup/command_file.h"
-#include "setup/pass_plan.h"
-#include "statements/pass.h"
-#include "statements/storage.h"
 #include "support/failure.h"
 #include "trade/program.h"
 
-/// Runs the formulas of the model: first to fix its sets, then for their values.
-inline void runFormulas(const Model& program, const char* auxiliaryFiles) {
-  loadAuxiliaryFiles(auxiliaryFiles, program.creation);
-  setModel(program);
-  rxinc1::smnd.assign(rxinc1::numvc, 'y');
-  for (const bool preliminary : {true, false}) {
-    kgpf1 = preliminary ? RunPosition{.preliminary = true}
-                        : RunPosition{.subinterval = 1, .calculation = 1, .pass = 1};
-    kgrftd(kgpf1);
-    const Pass pass{.preliminary = preliminary, .first = !preliminary};
-    for (const Driver driver : program.formulas) driver(pass);
-  }
-  kgpreq();
-  ssalvc();
-}
-
-class TradeEconomy : public testing::Test {
+class TradeEconomy : public ModelRun {
  protected:
   enum Variable { x = 1, p, t, y, delB, f, w };
 
-  TradeEconomy() {
+  TradeEconomy() : ModelRun(trade::program, TRADE_MODEL) {
     std::filesystem::create_directories(folder_);
     std::filesystem::current_path(folder_);
-    runFormulas(trade::program, TRADE_MODEL);
+    kgpreq();
     rxinc1::vclev(p) = 2;  // PRICE
     rxinc1::vclev(t) = 4;  // TAX
     rxinc1::vclev(delB) = -1;

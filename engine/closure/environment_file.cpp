@@ -38,51 +38,44 @@ Selection rden4(const std::filesystem::path& name) {
   const std::vector<std::string> identity = file.texts("MODL", 3);
   say("\n THE UNDERLYING MODEL IS '{}'.\n  VERSION NUMBER IS {}\n   IDENTIFIER IS \b'{}'", identity[0],
       identity[1], identity[2]);
-  if (!compat(readModelDescription(file), name)) {
-    say("\n (The environment on file '{}' is not compatible with your model.)\n (Giving up attempt to "
-        "specify a "
-        "closure.)",
-        name.string());
-    fail("E - Error in batch mode");
-  }
+  refuseOtherModel(readModelDescription(file), name);
   return rptrd(file, "OREX", condensedVariables());
 }
 
-bool compat(const ModelDescription& onFile, const std::filesystem::path& file) {
-  const auto different = [&file] {
-    say("\n  ??ERROR reading old economic environment.\n Some information on the old file '{}'\n is "
-        "incompatible with "
-        "the corresponding \n information on the original 'Equations' file.",
-        file.string());
-    return false;
-  };
+namespace {
+
+/// The first difference between the variables of a file and those of the linear system; empty without one.
+std::string difference(const ModelDescription& onFile) {
   const std::vector<int> variables = condensedVariables();
   if (onFile.variables.size() != variables.size()) {
-    different();
-    say(" The model has {} vector variables \n  but the information on old file '{}' \n is that there are {} "
-        "vector "
-        "variables.",
-        variables.size(), file.string(), onFile.variables.size());
-    return false;
+    return filled(" The model has {} vector variables, but the old file has {}.", variables.size(),
+                  onFile.variables.size());
   }
   for (std::size_t i = 0; i < variables.size(); ++i) {
     const std::string& name = rxinc1::vcnam(variables[i]);
     if (!sameName(onFile.variables[i], name)) {
-      different();
-      say(" Variable number {} of the model has name '{}'\n  but the information on old file '{}' \n is that "
-          "its name is "
-          "'{}'.",
-          i + 1, name, file.string(), onFile.variables[i]);
-      return false;
+      return filled(" Variable number {} of the model has name '{}' but on the old file its name is '{}'.",
+                    i + 1, name, onFile.variables[i]);
     }
     if (const int components = rxinc1::ncp(variables[i]); onFile.components[i] != components) {
-      different();
-      say("\n Variable '{}' of the model has length {}\n  but the information on old file '{}' \n is that "
-          "its length is "
-          "{}",
-          name, components, file.string(), onFile.components[i]);
-      return false;
+      return filled(" Variable '{}' of the model has length {} but on the old file its length is {}.", name,
+                    components, onFile.components[i]);
     }
   }
-  return true;
+  return {};
+}
+
+}  // namespace
+
+void refuseOtherModel(const ModelDescription& onFile, const std::filesystem::path& file) {
+  Routine here{"COMPAT"};
+  const std::string found = difference(onFile);
+  if (found.empty()) return;
+  say("\n  ??ERROR reading old economic environment.");
+  say("{}", found);
+  say("\n (The environment on file '{}' is not compatible with your model.)\n (Giving up attempt to specify "
+      "a "
+      "closure.)",
+      file.string());
+  fail("E - Error in batch mode");
 }

@@ -11,5 +11,6 @@ void wren4(const std::filesystem::path& file, const Selection& exogenous);
 /// The components that are exogenous there. Refuses a file whose variables aren't those of this model.
 Selection rden4(const std::filesystem::path& file);
 
-/// Whether the variables that a file describes are those of the linear system. The first difference is told.
-bool compat(const ModelDescription& onFile, const std::filesystem::path& file);
+/// Fails unless the variables that a file describes are those of the linear system. The first difference is
+/// told.
+void refuseOtherModel(const ModelDescription& onFile, const std::filesystem::path& file);
