@@ -689,8 +689,7 @@ TEST_F(ShopTest, TheCoefficientValueFileHoldsEveryCoefficient) {
   readData();
   rxinc1::cscalc.assign(rxinc1::numcs, 'y');
   coefficientFiles.cvl = "shop.cvl";
-  kgpf1 = {.subinterval = 1, .calculation = 1, .pass = 1};
-  kgcdf();
+  kgwacv({.first = true});
   finishNewFiles();
   har::Reader file("shop.cvl");
   EXPECT_THAT(file.texts("CSNM"), ElementsAre("USE", "STOCK", "RATE", "INDEX"));
@@ -700,6 +699,24 @@ TEST_F(ShopTest, TheCoefficientValueFileHoldsEveryCoefficient) {
   EXPECT_EQ(file.find("0001")->longName, "USE use of goods");
   EXPECT_THAT(file.reals("0003").values, ElementsAre(0.1F, 0.2F));
   EXPECT_TRUE(file.has("0002") && file.has("0004"));
+}
+
+TEST_F(ShopTest, ValuesBeforeAndAfterASimulationHaveTheirFiles) {
+  commandFile(shopFiles);
+  setup::options.simulation = false;  // no updated data are wanted
+  kgoadf();
+  readData();
+  rxinc1::cscalc.assign(rxinc1::numcs, 'y');
+  coefficientFiles = {.slc = "shop.slc", .udc = "shop.udc", .avc = "shop.avc"};
+  kgwacv({.first = true});
+  kg1datcv(Quantity::Coefficient, 2, std::vector<float>{7, 8});
+  kgwacv({.postSimulation = 1});
+  finishNewFiles();
+  har::Reader slc("shop.slc"), udc("shop.udc"), avc("shop.avc");
+  EXPECT_THAT(slc.reals("0002").values, ElementsAre(5, 6));
+  EXPECT_THAT(slc.reals("U002").values, ElementsAre(7, 8));
+  EXPECT_THAT(udc.reals("0002").values, ElementsAre(7, 8));
+  EXPECT_THAT(avc.reals("0002").values, ElementsAre(6, 7));
 }
 
 }  // namespace

@@ -173,7 +173,7 @@ TEST_F(SystemTest, TellsOfEquationsThatHoldNothing) {
 
 TEST_F(SystemTest, StartsFromTheValuesOfAnEarlierRun) {
   coefficientFiles.slc = "trade.slc";
-  kgwacv({.subinterval = 1, .calculation = 1, .pass = 1});
+  kgwacv({.first = true});
   finishCoefficientFiles();
   const std::vector<float> use = kgcuvtv(Quantity::Coefficient, 1);
   const Store<std::string> elements = rxinc3::stel;

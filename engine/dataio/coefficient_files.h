@@ -6,18 +6,18 @@
 #include <string>
 
 #include "dataio/history.h"
-#include "driver/run_position.h"
+#include "statements/pass.h"
 
 /// Their names, empty for those that this run doesn't write. Written while the run is set up.
 struct CoefficientFiles {
-  std::string slc, udc, avc, cvl;
-  std::string timeStamp;  ///< that the Solution file carries too
+  std::string slc = {}, udc = {}, avc = {}, cvl = {};
+  std::string timeStamp = {};  ///< that the Solution file carries too
 };
 inline CoefficientFiles coefficientFiles;
 
 /// Writes what is due after the formulas of a pass: values before the simulation on the first pass, updated
 /// values and those of the reports on the passes after it.
-void kgwacv(const RunPosition& position = kgpf1);
+void kgwacv(const Pass& pass);
 
 /// Finishes the files at the end of a run and works out the averages.
 void finishCoefficientFiles();

@@ -99,7 +99,6 @@ TextFile& newTextFile(int file) {
 
 void kgcdf() {
   Routine here{"KGCDF"};
-  kgwacv();
   for (auto& [number, file] : files) {
     if ((file.newArrays || file.newText.isOpen()) && !isWrittenLater(number)) file.finish();
   }

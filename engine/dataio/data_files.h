@@ -12,8 +12,8 @@
 /// version, 5 to 7 the data of multi-step calculations 1 to 3 if the user wants them.
 void kgoadf(const Options& options = setup::options);
 
-/// Ends the reads and writes of a pass, after its formulas and extra statements: coefficient-value files get
-/// what is due, and new files that nothing more is written to are finished.
+/// Ends the writes of a pass, after its formulas and extra statements: new files that nothing more is written
+/// to are finished.
 void kgcdf();
 
 /// Writes the updated version of every data file that has one: all that was read from it, with the values
