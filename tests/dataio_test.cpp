@@ -689,7 +689,7 @@ TEST_F(ShopTest, TheCoefficientValueFileHoldsEveryCoefficient) {
   readData();
   rxinc1::cscalc.assign(rxinc1::numcs, 'y');
   coefficientFiles.cvl = "shop.cvl";
-  kgwacv({.first = true});
+  kgwacv({.subinterval = 1, .calculation = 1, .pass = 1});
   finishNewFiles();
   har::Reader file("shop.cvl");
   EXPECT_THAT(file.texts("CSNM"), ElementsAre("USE", "STOCK", "RATE", "INDEX"));
@@ -708,7 +708,7 @@ TEST_F(ShopTest, ValuesBeforeAndAfterASimulationHaveTheirFiles) {
   readData();
   rxinc1::cscalc.assign(rxinc1::numcs, 'y');
   coefficientFiles = {.slc = "shop.slc", .udc = "shop.udc", .avc = "shop.avc"};
-  kgwacv({.first = true});
+  kgwacv({.subinterval = 1, .calculation = 1, .pass = 1});
   kg1datcv(Quantity::Coefficient, 2, std::vector<float>{7, 8});
   kgwacv({.postSimulation = 1});
   finishNewFiles();

@@ -173,7 +173,7 @@ TEST_F(SystemTest, TellsOfEquationsThatHoldNothing) {
 
 TEST_F(SystemTest, StartsFromTheValuesOfAnEarlierRun) {
   coefficientFiles.slc = "trade.slc";
-  kgwacv({.first = true});
+  kgwacv({.subinterval = 1, .calculation = 1, .pass = 1});
   finishCoefficientFiles();
   const std::vector<float> use = kgcuvtv(Quantity::Coefficient, 1);
   const Store<std::string> elements = rxinc3::stel;

@@ -212,11 +212,11 @@ void kgwavc() {
 
 }  // namespace
 
-void kgwacv(const Pass& pass) {
+void kgwacv(const RunPosition& position) {
   Routine here{"KGWACV"};
   const har::Unnoticed unnoticed;
   const bool simulates = !coefficientFiles.slc.empty();
-  if (pass.first) {
+  if (position.isFirstPass()) {
     const std::string& name = simulates ? coefficientFiles.slc : coefficientFiles.cvl;
     if (name.empty()) return;
     if (simulates) {
@@ -226,8 +226,8 @@ void kgwacv(const Pass& pass) {
     }
     before.emplace(begin(name, simulates ? "when SL4 and SLC files created" : "when CVL file created"));
     writeValues(*before, false, false);
-  } else if (pass.postSimulation == 1 || pass.postSimulation == 3) {
-    const bool ofReports = pass.postSimulation == 3;
+  } else if (position.postSimulation == 1 || position.postSimulation == 3) {
+    const bool ofReports = position.postSimulation == 3;
     if (before) writeValues(*before, ofReports, !ofReports);
     if (coefficientFiles.udc.empty()) return;
     say("\n (Writing post-simulation values of all Coefficients to UDC file.)\n");

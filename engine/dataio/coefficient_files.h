@@ -6,7 +6,7 @@
 #include <string>
 
 #include "dataio/history.h"
-#include "statements/pass.h"
+#include "driver/run_position.h"
 
 /// Their names, empty for those that this run doesn't write. Written while the run is set up.
 struct CoefficientFiles {
@@ -17,7 +17,7 @@ inline CoefficientFiles coefficientFiles;
 
 /// Writes what is due after the formulas of a pass: values before the simulation on the first pass, updated
 /// values and those of the reports on the passes after it.
-void kgwacv(const Pass& pass);
+void kgwacv(const RunPosition& position = kgpf1);
 
 /// Finishes the files at the end of a run and works out the averages.
 void finishCoefficientFiles();
