@@ -16,6 +16,7 @@
 #include "plain_equations.h"
 #include "registry/components.h"
 #include "registry/rxinc5.h"
+#include "sample_economy.h"
 #include "support/system.h"
 #include "tarsalo/program.h"
 #include "trade_economy.h"
@@ -203,31 +204,6 @@ TEST_F(SystemTest, TellsWhatCondensationLeft) {
   EXPECT_THAT(text.str(), HasSubstr("\n x               |          6 | In condensed system\n"));
   EXPECT_THAT(text.str(), HasSubstr("\n w               |[         3]| BACKSOLVED for\n"));
 }
-
-/// Writes the data of a sample economy and answers where.
-std::filesystem::path sampleData(const std::vector<std::string>& size) {
-  const std::filesystem::path data =
-      std::filesystem::temp_directory_path() / ("economy" + std::to_string(getpid()));
-  std::vector<std::string> words{TARSALO_MODEL, data.string()};
-  words.insert(words.end(), size.begin(), size.end());
-  std::filesystem::create_directories(data);
-  EXPECT_EQ(ChildProcess(ECONOMY_PROGRAM, words, data / "log").wait(), 0);
-  std::filesystem::current_path(data);
-  return data;
-}
-
-class EconomyTest : public ModelRun {
- protected:
-  explicit EconomyTest(const std::vector<std::string>& size)
-      : ModelRun(tarsalo::program, TARSALO_MODEL, sampleData(size)) {
-    kgpreq();
-  }
-  ~EconomyTest() override {
-    const std::filesystem::path data = std::filesystem::current_path();
-    std::filesystem::current_path("/");
-    std::filesystem::remove_all(data);
-  }
-};
 
 class SmallEconomy : public EconomyTest {
  protected:
