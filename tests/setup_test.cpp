@@ -26,13 +26,18 @@ namespace {
 using testing::ElementsAre;
 using testing::HasSubstr;
 
+/// Each test writes its files in a directory of its own.
+void writeFile(const std::string& name, const std::string& text) {
+  const auto directory = std::filesystem::path(testing::TempDir()) / std::to_string(getpid());
+  std::filesystem::create_directories(directory);
+  std::filesystem::current_path(directory);
+  std::ofstream(name) << text;
+}
+
 /// Reads a Command file with this text; gives the code of the failure, if any, and what the user was told.
 struct Reading {
   explicit Reading(const std::string& text, const std::string& name = "sim1.cmf") {
-    const auto directory = std::filesystem::path(testing::TempDir()) / std::to_string(getpid());
-    std::filesystem::create_directories(directory);
-    std::filesystem::current_path(directory);
-    std::ofstream(name) << text;
+    writeFile(name, text);
     testing::internal::CaptureStdout();
     code = failureOf([&name] { kgrcmf(name); });
     told = testing::internal::GetCapturedStdout();
@@ -225,7 +230,7 @@ TEST(PassPlan, RunsOnlyWhatThePassNeeds) {
 /// What a run makes of a Command file and of keys on its command line.
 struct PreparedRun {
   PreparedRun(const std::string& text, std::vector<std::string> words = {}) {
-    const Reading file(text);
+    writeFile("sim1.cmf", text);
     words.insert(words.begin(), {"-CMF", "sim1.cmf"});
     setup::options = {};
     runFiles = {};
@@ -324,12 +329,16 @@ TEST(Start, TellsHowToGiveACommandFile) {
   EXPECT_THAT(testing::internal::GetCapturedStdout(), HasSubstr("setup_test -cmf <file_name>"));
 }
 
+TEST(Start, PutsMistakesInTheLogThatTheCommandFileNames) {
+  EXPECT_EQ(PreparedRun("log file = yes ; foo ;").code, "E-Error in command file input");
+  std::ifstream log("sim1.log");
+  EXPECT_THAT(std::string(std::istreambuf_iterator<char>(log), {}), HasSubstr("%% Unknown keyword 'foo'"));
+}
+
 TEST(Start, NeverWritesTheLogOverData) {
-  const Reading directory("");
-  const auto write = [](const std::string& name, const std::string& text) { std::ofstream(name) << text; };
-  write("base.txt", "1 2 3");
-  write("old.log", "an earlier run");
-  write("data.har", std::string("\4\0\0\0ABCD", 8));
+  writeFile("base.txt", "1 2 3");
+  writeFile("old.log", "an earlier run");
+  writeFile("data.har", std::string("\4\0\0\0ABCD", 8));
   const std::string statements = "steps = 2 ; file BASE = ./base.txt ; log file = ";
   EXPECT_EQ(PreparedRun(statements + "base.txt ;").code, "E-Unable to open log file");
   EXPECT_EQ(PreparedRun(statements + "data.har ;").code, "E-Unable to open log file");

@@ -4,6 +4,7 @@
 #include <algorithm>
 
 #include "setup/command_file.h"
+#include "setup/start.h"
 #include "setup/statement_forms.h"
 #include "support/failure.h"
 #include "support/log.h"
@@ -226,9 +227,12 @@ std::string ovisex(std::string_view line) {
 void kgrcmf(const std::filesystem::path& name) {
   Routine here{"KGRCMF"};
   TextFile file;
-  if (!file.open(name, TextFile::Mode::Read)) fail("E-Unable to open Command file");
   ovcm::commandFile = name;
   ovcm::statements.clear();
+  if (!file.open(name, TextFile::Mode::Read)) {
+    openNamedLog();
+    fail("E-Unable to open Command file");
+  }
   say("\n --> Reading the Command file.\n");
 
   CheckedLines lines(file);
@@ -240,6 +244,7 @@ void kgrcmf(const std::filesystem::path& name) {
   reader.end();
   say("\n (Finished reading the command file.)");
   if (reader.ok()) return;
+  openNamedLog();
 
   say("\n There is at least one error in your Command file.");
   if (const std::filesystem::path log = logName(); !log.empty()) {

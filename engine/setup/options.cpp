@@ -13,7 +13,6 @@
 #include "registry/kgbas1.h"
 #include "setup/command_file.h"
 #include "setup/option_table.h"
-#include "setup/start.h"
 #include "statements/storage.h"
 #include "support/arithmetic.h"
 #include "support/assertions.h"
@@ -155,7 +154,6 @@ void readPivotThreshold() {
 
 const Option generalOptions[] = {
     refuseUnavailable,
-    openNamedLog,
     Choice{"simulation =",
            "yn",
            [](char c) { options.simulation = c == 'y'; },

@@ -64,8 +64,7 @@ namespace setup {
 inline Options options;
 }
 
-/// Reads the general options of the Command file and opens the LOG file. Comes right after the Command file
-/// is read.
+/// Reads the general options of the Command file. Comes right after that is read.
 void kgopcf();
 /// Reads how the simulation is solved, and checks that it all fits together. The model is known by then.
 void kgondf();

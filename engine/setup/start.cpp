@@ -221,8 +221,8 @@ void cmdbop() {
 CommandLine ovstrt(const std::vector<std::string>& words, const std::string& identification) {
   Routine here{"OVSTRT"};
   settings.program = identification;
-  ovtlog();
   const CommandLine line = ovpcml(words);
+  ovtlog();
   ovcm::commandFile = line.commandFile;
   if (line.silent) silenceTerminal();
   if (!line.logFile.empty()) openLog(line.logFile, line.onlyLog);
@@ -237,8 +237,8 @@ CommandLine ovstrt(const std::vector<std::string>& words, const std::string& ide
 }
 
 void readInstructions(const CommandLine& line) {
-  Routine here{"KGRCMF"};
   if (line.commandFile.empty()) {
+    openNamedLog();
     say("\n %% This program takes its instructions from a Command file. Start it as\n     {} -cmf "
         "<file_name>",
         programPath().filename().string());
@@ -248,6 +248,7 @@ void readInstructions(const CommandLine& line) {
   settings.fromCommandFile = true;
   settings.askAgain = false;
   kgrcmf(line.commandFile);
+  openNamedLog();
   for (const std::string& word : line.keys) takeKey(word);
   cmdbop();
 }

@@ -17,8 +17,8 @@ struct CommandLine {
 /// with the program's identification line.
 CommandLine ovstrt(const std::vector<std::string>& words, const std::string& identification);
 
-/// Reads the Command file and lets the keys of the command line take the place of its statements. A run
-/// without a Command file ends here, and tells how to give one.
+/// Reads the Command file, opens the LOG file that it names, and lets the keys of the command line take the
+/// place of its statements. A run without a Command file ends here, and tells how to give one.
 void readInstructions(const CommandLine& line);
 
 /// Opens the LOG file that a statement of the Command file names. A run that names none has no LOG file from
