@@ -104,6 +104,7 @@ int main(int count, char** words) {
     return 2;
   }
   try {
+    const har::Unnoticed quietly;
     axs::kgraxs(places[0] + ".axs");
     har::Reader tables(places[0] + ".axt");
     kgrxt1(tables);

@@ -1,6 +1,6 @@
 #pragma once
-// Where the run is: which subinterval, which multi-step calculation, which pass. The driver moves it on; everyone reads
-// it.
+// Where the run is: which subinterval, which multi-step calculation, which pass. The driver moves it on;
+// everyone reads it.
 
 struct RunPosition {
   int subinterval = 0;   ///< current subinterval, from 1
@@ -16,7 +16,9 @@ struct RunPosition {
   bool approximateRun = false;  ///< the approximate run of a model with complementarities is under way
   bool accurateRun = false;     ///< the accurate run that follows it
 
-  bool isFirstPass() const { return subinterval == 1 && calculation == 1 && pass == 1 && postSimulation == 0; }
+  bool isFirstPass() const {
+    return subinterval == 1 && calculation == 1 && pass == 1 && postSimulation == 0;
+  }
 };
 
 inline RunPosition kgpf1;

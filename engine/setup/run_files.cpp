@@ -119,18 +119,6 @@ void kgntds() {
   }
 }
 
-void openAccuracyFile(TextFile& file) {
-  if (runFiles.accuracy.empty()) return;
-  if (!file.open(runFiles.accuracy, TextFile::Mode::Create)) fail("E-Could not open XAC file");
-  std::string results = "  ";
-  for (const int steps : options.steps) results += filled("{}-step,  ", steps);
-  results.replace(results.size() - 3, 3, "  and extrapolated results.");
-  file.say("\n Results shown in the extrapolation part of this file are");
-  file.say(" {}", results);
-  file.say("This Extrapolation Accuracy file is {}", runFiles.accuracy.string());
-  wrcref(TextOutput(file));
-}
-
 void kgcmf() {
   Routine here{"KGCMF"};
   for (const NamedFile& file : namedFiles()) {

@@ -5,8 +5,6 @@
 
 #include <filesystem>
 
-#include "support/text_file.h"
-
 /// Names that no other record holds; empty when the run doesn't write the file.
 struct RunFiles {
   std::filesystem::path solution;
@@ -20,9 +18,6 @@ void nameRunFiles();
 
 /// Refuses a name that two files share, data files included. Comes when these have their names.
 void kgntds();
-
-/// Begins the Extrapolation Accuracy file, if the run writes one, with what its results are.
-void openAccuracyFile(TextFile& file);
 
 /// The end of a run, good or bad: names the files that it has made.
 void kgcmf();

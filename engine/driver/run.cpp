@@ -1,0 +1,53 @@
+// The course of a run: instructions, model, data, simulation, results. A failure anywhere ends it; what had
+// been written before stands, what was half written doesn't appear.
+
+#include "driver/run.h"
+
+#include "dataio/coefficient_files.h"
+#include "dataio/data_files.h"
+#include "dataio/display_file.h"
+#include "driver/simulation.h"
+#include "registry/auxiliary_files.h"
+#include "setup/options.h"
+#include "setup/run_files.h"
+#include "setup/start.h"
+#include "statements/storage.h"
+#include "support/failure.h"
+#include "support/messages.h"
+
+namespace {
+
+constexpr const char* identification = "<Tarsalo-kw 29-NOV-2013 (a Kelmar-generated program)>";
+
+void setUp(const std::filesystem::path& auxiliaryStem, const std::vector<std::string>& words) {
+  const CommandLine line = ovstrt(words, identification);
+  readInstructions(line);
+  kgopcf();
+  loadAuxiliaryFiles(auxiliaryStem, model().creation);
+  kgondf();
+  nameRunFiles();
+  kgoadf();
+  kgntds();
+  openNamedLog();
+}
+
+void carryOut() {
+  Simulation simulation(setup::options, runFiles);
+  simulation.run();
+  finishNewFiles();
+  finishDisplayFile();
+  finishCoefficientFiles();
+  kgcmf();
+  simulation.tellWarnings();
+}
+
+}  // namespace
+
+int run(const Model& program, const std::filesystem::path& auxiliaryStem, int count, char** words) {
+  return ovstop(failureOf([&] {
+    Routine here{"KGPROG"};
+    setModel(program);
+    setUp(auxiliaryStem, {words + 1, words + count});
+    carryOut();
+  }));
+}

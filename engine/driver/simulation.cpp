@@ -1,0 +1,341 @@
+// The three loops of a simulation and the stages of a pass.
+
+#include "driver/simulation.h"
+
+#include <algorithm>
+
+#include "closure/closure.h"
+#include "closure/shocks.h"
+#include "dataio/coefficient_files.h"
+#include "dataio/data_files.h"
+#include "dataio/data_versions.h"
+#include "driver/run_position.h"
+#include "eqsystem/sizes.h"
+#include "registry/rxinc1.h"
+#include "results/shock_check.h"
+#include "setup/command_file.h"
+#include "setup/pass_plan.h"
+#include "statements/storage.h"
+#include "support/clock.h"
+#include "support/failure.h"
+#include "support/messages.h"
+
+namespace {
+
+/// Tells how long a stage took, if the user wants to know.
+class StageTimer {
+ public:
+  StageTimer(bool reports, const char* stage) : reports_(reports), stage_(stage) {}
+  ~StageTimer() {
+    if (!reports_ || std::uncaught_exceptions() > 0) return;
+    say("[CPU for {} is {} seconds.]", stage_, ovcpu() - cpu_);
+    ovrelaps(filled("Elapsed time for {} is:", stage_), start_);
+  }
+
+ private:
+  bool reports_;
+  const char* stage_;
+  float cpu_ = ovcpu();
+  Moment start_ = now();
+};
+
+/// Whether the Command file says what is exogenous; then it is checked even without a simulation.
+bool hasClosure() {
+  return isGiven("exogenous") || isGiven("endogenous") || isGiven("rest") || isGiven("swap");
+}
+
+void runAll(std::span<const Driver> drivers, Pass& pass) {
+  for (const Driver driver : drivers) driver(pass);
+}
+
+}  // namespace
+
+Simulation::Simulation(const Options& options, const RunFiles& files) : options_(options) {
+  if (!options.simulation) return;
+  if (!files.solution.empty()) {
+    solutionFile_.emplace(files.solution);
+    coefficientFiles.timeStamp = solutionFile_->created();
+  }
+  if (!files.accuracy.empty()) accuracyFile_.emplace(files.accuracy, calculations(), options.method);
+}
+
+void Simulation::run() {
+  preliminaryPass();
+  kgpf1.subintervals = options_.subintervals;
+  kgpf1.calculations = static_cast<int>(options_.steps.size());
+  for (int k = 1; k <= options_.subintervals; ++k) {
+    solveSubinterval(k);
+    if (!options_.simulation) return;
+  }
+  if (options_.finalUpdates) writeUpdatedFiles(method());
+  writeResults();
+  if (options_.postSimulation) runReports();
+}
+
+/// Runs the statements that sets and subsets depend on, and gives every array its room.
+void Simulation::preliminaryPass() {
+  say("\n --->  Beginning the preliminary pass (aimed at sets and subsets).");
+  kgpf1 = {};
+  kgpf1.preliminary = true;
+  rxinc1::smnd.assign(rxinc1::numvc, 'y');
+  Pass pass = nextPass();
+  kgrftd(kgpf1);
+  formulas(pass);
+  kgcdf();
+  kgpf1.preliminary = false;
+  kgpreq();
+  if (options_.simulation) kgapr2();
+  ssalvc();
+  ssaluc();
+  variables_ = resultVariables();
+}
+
+void Simulation::solveSubinterval(int number) {
+  kgpf1.subinterval = number;
+  if (options_.subintervals > 1) say("\n +++>  Beginning subinterval number {}.", number);
+  made_.clear();
+  madeData_.clear();
+  for (int calculation = 1; calculation <= kgpf1.calculations; ++calculation) {
+    solveCalculation(calculation);
+    if (!options_.simulation) return;
+  }
+
+  const double length = 1.0 / options_.subintervals, done = number * length;
+  results_ = accuracy_->kgpext(made_, results_);
+  const ExtrapolatedData updated = kgudex(calculations(), madeData_);
+  useData(updated.data);
+  accuracy_->judgeSubinterval(updated.accuracy);
+  kgcshs(variables_, results_.front(), {0, done});
+  accuracy_->kgcrmv(done, length);
+}
+
+void Simulation::solveCalculation(int number) {
+  kgpf1.calculation = number;
+  const int steps = options_.simulation ? options_.steps[static_cast<std::size_t>(number - 1)] : 1;
+  Calculation calculation(variables_, options_.method, steps);
+  kgpf1.steps = steps;
+  kgpf1.passes = options_.simulation ? calculation.passes() : 1;
+  if (number > 1) useData(startData_);
+  for (kgpf1.pass = 1; kgpf1.pass <= kgpf1.passes; ++kgpf1.pass) {
+    if (kgpf1.pass > 1) takeUpdatedData();
+    solvePass(calculation);
+    if (!options_.simulation) return;
+  }
+  const double length = 1.0 / options_.subintervals;
+  kgcshs(variables_, calculation.results().front(), {(kgpf1.subinterval - 1) * length, length});
+  made_.push_back(calculation.results());
+  madeData_.push_back(updatedData());
+}
+
+void Simulation::solvePass(Calculation& calculation) {
+  if (!options_.simulation) {
+    say("\n --->  Beginning the reads, formulas (etc).");
+  } else if (options_.subintervals == 1) {
+    say("\n --->  Beginning pass number {} of {}-pass calculation.", kgpf1.pass, kgpf1.passes);
+  } else {
+    say("\n --->  Beginning pass number {} of {}-pass calculation, subinterval {}.", kgpf1.pass, kgpf1.passes,
+        kgpf1.subinterval);
+  }
+  Pass pass = nextPass();
+  kgrftd(kgpf1);
+  formulas(pass);
+  kgcdf();
+  kgwacv();
+  if (!options_.simulation) return;
+
+  SolutionParts step;
+  if (kgpf1.pass > 1 || kgpf1.calculation == 1) {
+    step = solve(pass);
+    if (kgpf1.pass == 1) {
+      startData_ = currentData();
+      firstStep_ = step;
+    }
+  } else {  // from the same data, a shock n times as small has results n times as small
+    step = firstStep_;
+    const float part = static_cast<float>(options_.steps.front()) / static_cast<float>(calculation.steps());
+    for (Solution& solution : step) {
+      for (float& change : solution) change *= part;
+    }
+    putIntoVariables(variables_, step.front());
+  }
+  accuracy_->kgsmv(step.front(), 1.0 / options_.subintervals);
+  calculation.kgcbsl(step);
+  update(pass);
+}
+
+/// Sets, reads, formulas, writes and displays, in model order. On the first pass closure and shocks are set
+/// as soon as what they need is known.
+void Simulation::formulas(Pass& pass) {
+  const StageTimer timer(options_.solving.reportTimes && !pass.preliminary, "reads, formulas etc");
+  rxinc1::zdzval = rxinc1::ndzval = 0;
+  const std::span<const Driver> drivers = model().formulas;
+  std::size_t done = 0;
+  const auto runUntil = [&](int mark) {
+    runAll(drivers.subspan(done, static_cast<std::size_t>(mark) - done), pass);
+    done = static_cast<std::size_t>(mark);
+  };
+  if (kgpf1.isFirstPass() && (options_.simulation || hasClosure())) {
+    runUntil(model().closureAfter);
+    chooseEnvironment();
+    if (options_.simulation && !shocksNeedCoefficients()) gatherShocks();
+    runUntil(model().shocksAfter);
+    if (options_.simulation && shocksNeedCoefficients()) gatherShocks();
+  }
+  runUntil(static_cast<int>(drivers.size()));
+}
+
+void Simulation::chooseEnvironment() {
+  enini();
+  system_.setClosure(closure::exogenous);
+}
+
+void Simulation::gatherShocks() {
+  kgshk();
+  refuseImpossibleShocks(options_.steps, options_.subintervals, options_.method);
+  for (const int v : closure::exogenous.variables()) {  // what neither moves nor is shocked needs no entries
+    rxinc1::smnd(v) = closure::exogenous.hasAll(v) && closure::shocked.count(v) == 0 ? 'n' : 'y';
+  }
+  subtotals_ = uxuist();
+  if (!subtotals_.empty()) say(" (Number of subtotal columns is {}.)", subtotals_.size());
+  wanted_ = kgssim(kgpf1.calculations);
+  accuracy_.emplace(
+      variables_, AccuracyPlan{calculations(), wanted_.followed, accuracyFile_ ? &*accuracyFile_ : nullptr});
+}
+
+SolutionParts Simulation::solve(Pass& pass) {
+  if (kgpf1.isFirstPass()) levels_ = kgorlv(variables_);
+  {
+    const StageTimer timer(options_.solving.reportTimes, "equations");
+    system_.begin(shocksOf(kgpf1.pass, kgpf1.steps));
+    pass.system = &system_;
+    runAll(model().equations, pass);
+    pass.system = nullptr;
+  }
+  {
+    const StageTimer timer(options_.solving.reportTimes, "simulation");
+    const SolveReport report =
+        kgsim(system_.left(), system_.right(), options_.solving, position(), system_.names(), solverMemory_);
+    if (report.singular) fail(report.failure);
+    inaccurateEquations_ += report.inaccurate;
+  }
+  return backsolve(pass);
+}
+
+/// The variables that condensation left out of the system, for each subtotal and at last for the whole shock,
+/// which then stays in the variables' arrays for the updates.
+SolutionParts Simulation::backsolve(Pass& pass) {
+  const StageTimer timer(options_.solving.reportTimes, "backsolve");
+  say("\n (Beginning the backsolve after pass {} of this {}-pass calculation.)", kgpf1.pass, kgpf1.passes);
+  SolutionParts parts(subtotals_.size() + 1);
+  const bool echo = pass.echo;
+  for (std::size_t part = parts.size(); part-- > 0;) {
+    pass.echo = echo && part == 0;
+    system_.putIntoVariables(static_cast<int>(part));
+    runAll(model().backsolves, pass);
+    parts[part] = kgcmpv(variables_);
+  }
+  pass.echo = echo;
+  return parts;
+}
+
+void Simulation::update(Pass& pass) {
+  const StageTimer timer(options_.solving.reportTimes, "update");
+  say("\n (Beginning the update after pass {} of this {}-pass calculation.)", kgpf1.pass, kgpf1.passes);
+  pass.lastOfCalculation = kgpf1.pass == kgpf1.passes;
+  pass.combination = kgpf1.pass == 1 || options_.method == Method::Euler ? Combination::Euler
+                     : kgpf1.pass > kgpf1.steps                          ? Combination::GraggEnd
+                                                                         : Combination::Midpoint;
+  runAll(model().updates, pass);
+}
+
+PassShocks Simulation::shocksOf(int pass, int steps) const {
+  const double length = 1.0 / options_.subintervals;
+  const std::vector<float> shocks = kgpshk({(kgpf1.subinterval - 1) * length, length, pass, steps});
+  PassShocks parts(subtotals_.size() + 1, std::vector<float>(static_cast<std::size_t>(rxinc1::totcol)));
+  for (std::size_t i = 0; i < shocks.size(); ++i) {
+    const Shock& shock = closure::shocks[i];
+    const auto column = static_cast<std::size_t>(rxinc1::colbf(shock.variable) + shock.component - 1);
+    parts.front()[column] = shocks[i];
+    for (std::size_t s = 0; s < subtotals_.size(); ++s) {
+      if (subtotals_[s].components.has(shock.variable, shock.component)) parts[s + 1][column] = shocks[i];
+    }
+  }
+  return parts;
+}
+
+SimulationMethod Simulation::method() const {
+  const char* const names[] = {"euler", "midpt", "gragg"};
+  return {names[static_cast<int>(options_.method)], options_.steps};
+}
+
+extrapolation::Calculations Simulation::calculations() const {
+  extrapolation::Calculations calculations;
+  std::ranges::copy(options_.steps, calculations.steps.begin());
+  calculations.count = static_cast<int>(options_.steps.size());
+  calculations.euler = options_.method == Method::Euler;
+  calculations.requiredFigures = options_.requiredFigures;
+  return calculations;
+}
+
+SolvePosition Simulation::position() const {
+  SolvePosition position;
+  position.pass = kgpf1.pass;
+  position.passes = kgpf1.passes;
+  position.calculation = kgpf1.calculation;
+  position.subinterval = kgpf1.subinterval;
+  position.subintervals = kgpf1.subintervals;
+  position.subtotals = static_cast<int>(subtotals_.size());
+  position.firstSubinterval = kgpf1.subinterval == 1;
+  position.share = 1.0 / options_.subintervals;
+  position.completed = (kgpf1.subinterval - 1) * position.share;
+  return position;
+}
+
+Pass Simulation::nextPass() const {
+  Pass pass;
+  pass.preliminary = kgpf1.preliminary;
+  pass.postSimulation = kgpf1.postSimulation;
+  pass.first = kgpf1.isFirstPass();
+  pass.echo = pass.preliminary || pass.first || pass.postSimulation > 0;
+  return pass;
+}
+
+void Simulation::writeResults() {
+  takeExactShocks(variables_, results_.front());
+  if (options_.subintervals > 1) accuracy_->kgwoas();
+  if (options_.levelsResults) kgfnlv(variables_, results_.front(), levels_);
+  if (accuracyFile_) accuracyFile_->close();
+  if (!solutionFile_) return;
+  solutionFile_->write({.variables = variables_,
+                        .method = method(),
+                        .description = uxvdcf(method()),
+                        .retained = wanted_.retained,
+                        .whole = results_.front(),
+                        .parts = subtotalResults(subtotals_, results_),
+                        .levels = options_.levelsResults ? &levels_ : nullptr,
+                        .pivotThreshold = options_.solving.threshold});
+}
+
+/// The reports of the model, from the updated data and the results of the whole simulation.
+void Simulation::runReports() {
+  say("\n ---> Starting the Post-sim Job");
+  putIntoVariables(variables_, results_.front());
+  for (int pass = 1; pass <= 3; ++pass) {
+    kgpf1.postSimulation = kgpf1.pass = pass;
+    Pass reports = nextPass();
+    kgrftd(kgpf1);
+    formulas(reports);
+    kgcdf();
+    kgwacv();
+  }
+  kgpf1.postSimulation = 0;
+  say("\n [Finished the Post-sim Job.]\n");
+}
+
+void Simulation::tellWarnings() const {
+  if (!options_.simulation) return;
+  if (options_.subintervals > 1) accuracy_->kgwmve();
+  refuseLowAccuracy();
+  if (options_.solving.warn) uxrens(inaccurateEquations_);
+  reportShockCheck();
+}

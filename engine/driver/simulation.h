@@ -1,0 +1,71 @@
+#pragma once
+// The simulation itself. Three loops: the shock is applied over one or more subintervals; each is solved by
+// one, two or three multi-step calculations of different accuracy; each of these takes several passes. A pass
+// works out the model's formulas from the data as they are, solves the linearised equations for its part of
+// the shock, and updates the data.
+
+#include <optional>
+#include <vector>
+
+#include "eqsystem/linear_system.h"
+#include "multistep/accuracy_file.h"
+#include "multistep/solution_accuracy.h"
+#include "multistep/updated_data.h"
+#include "results/solution_file.h"
+#include "results/wanted_results.h"
+#include "setup/options.h"
+#include "setup/run_files.h"
+#include "solve/solve.h"
+#include "statements/pass.h"
+
+class Simulation {
+ public:
+  /// Creates the Solution file and the Extrapolation Accuracy file, if the run writes them.
+  Simulation(const Options& options, const RunFiles& files);
+
+  /// Fixes sets and subsets, then solves subinterval after subinterval.
+  void run();
+  /// What is told when all files are written; low accuracy ends the run here.
+  void tellWarnings() const;
+
+ private:
+  void preliminaryPass();
+  void solveSubinterval(int number);
+  void solveCalculation(int number);
+  void solvePass(Calculation& calculation);
+  void writeResults();
+  void runReports();
+
+  void formulas(Pass& pass);
+  void chooseEnvironment();
+  void gatherShocks();
+  SolutionParts solve(Pass& pass);
+  SolutionParts backsolve(Pass& pass);
+  void update(Pass& pass);
+
+  PassShocks shocksOf(int pass, int steps) const;
+  SimulationMethod method() const;
+  extrapolation::Calculations calculations() const;
+  SolvePosition position() const;
+  Pass nextPass() const;
+
+  const Options& options_;
+  std::optional<SolutionFile> solutionFile_;
+  std::optional<AccuracyFile> accuracyFile_;
+  std::vector<ResultVariable> variables_;
+  LinearSystem system_;
+  SolverMemory solverMemory_;
+  std::vector<Subtotal> subtotals_;
+  WantedResults wanted_;
+  std::optional<SolutionAccuracy> accuracy_;
+  Levels levels_;
+
+  // Of the current subinterval:
+  DataVersion startData_;
+  SolutionParts firstStep_;  ///< of the first calculation; the others' first steps are parts of it
+  std::vector<SolutionParts> made_;
+  std::vector<DataVersion> madeData_;
+
+  SolutionParts results_;  ///< over all subintervals so far
+  int inaccurateEquations_ = 0;
+};
