@@ -3,9 +3,7 @@
 
 #include "driver/run.h"
 
-#include "dataio/coefficient_files.h"
 #include "dataio/data_files.h"
-#include "dataio/display_file.h"
 #include "driver/simulation.h"
 #include "registry/auxiliary_files.h"
 #include "setup/options.h"
@@ -35,8 +33,6 @@ void carryOut() {
   Simulation simulation(setup::options, runFiles);
   simulation.run();
   finishNewFiles();
-  finishDisplayFile();
-  finishCoefficientFiles();
   kgcmf();
   simulation.tellWarnings();
 }

@@ -140,7 +140,6 @@ void Simulation::solvePass(Calculation& calculation) {
   kgrftd(kgpf1);
   formulas(pass);
   kgcdf();
-  kgwacv();
   if (!options_.simulation) return;
 
   SolutionParts step;
@@ -326,7 +325,6 @@ void Simulation::runReports() {
     kgrftd(kgpf1);
     formulas(reports);
     kgcdf();
-    kgwacv();
   }
   kgpf1.postSimulation = 0;
   say("\n [Finished the Post-sim Job.]\n");
