@@ -1,6 +1,7 @@
 // SUBSET statements and set mappings: both say where the elements of one set lie in another.
 
 #include "dataio/data_files.h"
+#include "manual/references.h"
 #include "registry/elements.h"
 #include "registry/rxinc1.h"
 #include "registry/rxinc5.h"
@@ -25,7 +26,7 @@ void kgssel(int subset, int small, int big) {
           "'{}' of set '{}' is"
           " not\n    an element of set '{}'.",
           smallName, bigName, element, smallName, bigName);
-      say("[See section 4.2.4 of OVD-2.]");
+      ovmanref::manreftt("ovd2.4.2.4");
       fail("E-Subset declaration not satisfied");
     }
     rxinc6::ssmp(entry++) = position;

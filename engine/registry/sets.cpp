@@ -8,6 +8,7 @@
 #include <cctype>
 
 #include "dataio/data_files.h"
+#include "manual/references.h"
 #include "registry/elements.h"
 #include "registry/kgbas1.h"
 #include "registry/rxinc5.h"
@@ -52,7 +53,8 @@ void checkStyle(const std::string& name, int number) {
   }
   say("\n If you wish to use this element name, add the statement\n   \"set elements read style = flexible "
       ";\" \n"
-      " to your Command file.\n[See section 4.6.9 of OVD-2.]");
+      " to your Command file.");
+  ovmanref::manreftt("ovd2.4.6.9");
   fail("E-Illegal element name (Kelmar style)");
 }
 

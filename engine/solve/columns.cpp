@@ -7,6 +7,7 @@
 #include <array>
 #include <cmath>
 
+#include "manual/references.h"
 #include "solve/pass_system.h"
 #include "support/allocation.h"
 #include "support/arithmetic.h"
@@ -180,7 +181,7 @@ void Columns<Width>::warnOfChanges(int c, const std::string& label) const {
   }
   if (warnings > 0) {
     say(" [End of iterative refinement accuracy warnings for {}]\n", label);
-    say("[See section 7.6 of OVD-9.]");
+    ovmanref::manreftt("ovd9.7.6");
   }
 }
 
@@ -221,7 +222,7 @@ int Columns<Width>::warnOfEquations(int c, const std::string& label) const {
         "absolute values is {}.)",
         name, left, terms);
     say(" This is serious since it means that the LHS matrix may\n  not be really invertible.");
-    say("[See Section 12.6.1 of OVD-3.]");
+    ovmanref::manreftt("ovd3.12.6.1");
     noteWarning("W-One equation is not satisfied very accurately");
   }
   if (warnings > mostReported) {

@@ -8,6 +8,7 @@
 #include <algorithm>
 #include <cfenv>
 
+#include "manual/references.h"
 #include "solve/pass_system.h"
 #include "support/allocation.h"
 #include "support/arithmetic.h"
@@ -132,7 +133,7 @@ bool canTakeIn(const lu::Matrix& matrix, const std::vector<int>& found, const lu
     say("\n [Not reusing pivots since otherwise triangular diagonal\n  block number {} would be no longer "
         "triangular.]",
         additions.spoilt);
-    say("[See section 5.4 of OVD-9.]");
+    ovmanref::manreftt("ovd9.5.4");
     return false;
   }
   say("Are {} \"new\" entries above the diagonal blocks.", additions.above);
@@ -141,7 +142,7 @@ bool canTakeIn(const lu::Matrix& matrix, const std::vector<int>& found, const lu
   if (additions.below > 0) return false;
   if (additions.in > 0 && modify == SolveSettings::Modify::Above) {
     say("\n [Not reusing pivots since are \"new\" entries in\n   the diagonal blocks.]");
-    say("[See section 5.2 of OVD-9.]");
+    ovmanref::manreftt("ovd9.5.2");
     return false;
   }
   return true;

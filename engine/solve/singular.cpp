@@ -1,14 +1,15 @@
 // What the user is told when the left-hand side can't be solved: rows and columns without a value, equations
 // and variables without a pivot.
 
+#include "manual/references.h"
 #include "solve/pass_system.h"
 #include "support/messages.h"
 
 void reportIdle(const PassSystem& system, int rank, const std::vector<int>& rows,
                 const std::vector<int>& columns) {
   say("\n Structural rank is {}. Hence rank deficiency is {}.", rank, system.size() - rank);
-  say("[See section 15.1 of OVD-3.]");
-  say("[See section 15.2 of OVD-3.]");
+  ovmanref::manreftt("ovd3.15.1");
+  ovmanref::manreftt("ovd3.15.2");
   if (columns.size() == 1) {
     say("\n If the equations were used to solve for the other\n  {} endogenous variables, then it would not "
         "be possible\n"
@@ -61,7 +62,8 @@ void sayImpossible(const char* how) {
   say("  This makes it IMPOSSIBLE TO CARRY OUT A SIMULATION\n   using this closure since the LHS Matrix is\n "
       "  {}",
       how);
-  say("[see sections 15.1 and 15.2 of OVD-3]");
+  ovmanref::manreftt("ovd3.15.1");
+  ovmanref::manreftt("ovd3.15.2");
 }
 
 }  // namespace
@@ -95,7 +97,8 @@ bool reportEmpty(const PassSystem& system) {
       system.names.variable);
   if (emptyColumn) {
     say("  This means the LHS Matrix is structurally singular.");
-    say("[See sections 15.1 and 15.2 of OVD-3]");
+    ovmanref::manreftt("ovd3.15.1");
+    ovmanref::manreftt("ovd3.15.2");
   }
   const bool zeroColumn = columns.report(
       false,
@@ -107,7 +110,8 @@ bool reportEmpty(const PassSystem& system) {
       system.names.variable);
   if (zeroColumn) {
     say("  This means the LHS Matrix is numerically singular, and may be structurally singular.");
-    say("[see sections 15.1 and 15.2 of OVD-3]");
+    ovmanref::manreftt("ovd3.15.1");
+    ovmanref::manreftt("ovd3.15.2");
   }
   return emptyRow || emptyColumn;
 }

@@ -6,6 +6,7 @@
 #include <algorithm>
 #include <cmath>
 
+#include "manual/references.h"
 #include "solve/pass_system.h"
 #include "support/allocation.h"
 #include "support/arithmetic.h"
@@ -106,7 +107,7 @@ float compareSolution(std::span<const float> solution, const SolvePosition& posi
         "the previous "
         "pass.",
         position.pass, sum, last.size);
-    say("[See section 12.6.2 of OVD-3 for more information.]");
+    ovmanref::manreftt("ovd3.7");
     noteWarning("W-Variation in solutions between passes");
   }
   return last.size = static_cast<float>(sum);
@@ -122,7 +123,7 @@ SolveReport kgsim(const LeftSide& left, const RightSides& right, const SolveSett
   if (reportEmpty(system)) {
     say("\n  The LHS Matrix must be structurally singular because\n   at least one row or column contains no "
         "entries.");
-    say("[See section 2.13.2 of OVD-1.]");
+    ovmanref::manreftt("ovd3.15.1");
     say("  See above for detailed information about the row(s)\n   and/or column(s) which show these "
         "problems.");
     report.singular = true;

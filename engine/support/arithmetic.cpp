@@ -47,7 +47,7 @@ bool ovapw3(std::string_view when, std::string_view where, std::string& problem)
     if (!when.empty()) {
       say(" This problem occurred \b {}", when);
       if (!where.empty()) say(" {}", where);
-      say("[See section 7.4 of OVD-9 about arithmetic problems.]");
+      say("[See \"Arithmetic problems\" in the Orvane Manual.]");
     }
   }
   if (!fatal) noteWarning(filled("W-Arithmetic problem - {}", problem));

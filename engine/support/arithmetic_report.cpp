@@ -80,7 +80,8 @@ void kgier(bool completingUpdate) {
   const char* const code = describe(first);
   if (explain) explain();
   if (!completingUpdate) say("\n    This occurred doing {},\n    {}.", currentaction, currentaction2);
-  say("[See section 7.4 of OVD-9.]\n\n    If you have a log file search for \"Arithmetic error report\" to "
+  say("[See \"Arithmetic problems\" in the Orvane Manual.]\n\n    If you have a log file search for "
+      "\"Arithmetic error report\" to "
       "locate the\n    "
       "start of the report.\n\n    End of arithmetic error report\n    ------------------------------");
   fail(code);
