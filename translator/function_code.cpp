@@ -304,6 +304,7 @@ std::size_t FunctionCode::outermostScope(const Expression& sum) const {
     if (e.kind == Kind::Coefficient && e.number == changed_) depth = scopes_.size() - 1;
     for (const Argument& argument : e.arguments) {
       if (argument.kind == Argument::Kind::Index) use(argument.index);
+      if (argument.mapping != 0 && argument.mapping == changed_) depth = scopes_.size() - 1;
     }
     for (const Expression& operand : e.operands) self(self, operand);
   };
