@@ -17,6 +17,7 @@
 #include "registry/components.h"
 #include "registry/rxinc5.h"
 #include "sample_economy.h"
+#include "support/clock.h"
 #include "support/system.h"
 #include "tarsalo/program.h"
 #include "trade_economy.h"
@@ -247,8 +248,8 @@ TEST_F(SmallEconomy, HasTheEntriesThatItsPlainEquationsGive) {
 /// Quantities of capital and land, foreign demand and prices, taxes, wages and spending are set from outside.
 constexpr std::string_view shortRun =
     "exogenous x1cap x1lnd phi f4p f4q f4p_ntrad f4q_ntrad pf0cif t0imp f0tax_s f3tax_s f4tax_trad "
-    "f4tax_ntrad"
-    " ftaxhou f_entinctax f1lab_iog f1lab_ig f1lab_og f1lab_i f1lab_io f3toth f5cons fhougov finv1 finvall ";
+    "f4tax_ntrad ftaxhou f_entinctax f1lab_iog f1lab_ig f1lab_og f1lab_i f1lab_io f3toth f5cons fhougov "
+    "finv1 finvall ";
 
 class ShortRun : public testing::WithParamInterface<std::vector<std::string>>, public EconomyTest {
  protected:
@@ -274,13 +275,18 @@ TEST_P(ShortRun, GivesASystemThatCanBeSolved) {
   system.setClosure(closure::exogenous);
   PassShocks shocks(1, std::vector<float>(static_cast<std::size_t>(rxinc1::totcol)));
   shocks[0][static_cast<std::size_t>(rxinc1::colbf(variableNamed("phi")))] = 1;
+  const float start = ovcpu();
   system.begin(shocks);
   deliverTo(system);
+  const float built = ovcpu();
   SolverMemory memory;
   testing::internal::CaptureStdout();
   const SolveReport report = kgsim(system.left(), system.right(), {}, {}, system.names(), memory);
   const std::string told = testing::internal::GetCapturedStdout();
   EXPECT_FALSE(report.singular) << told;
+  if (rxinc1::totrow > 5000) {  // to build a large system costs less than to solve it
+    EXPECT_LT(built - start, ovcpu() - built);
+  }
   // All prices follow the exchange rate, and nothing else happens.
   system.putIntoVariables(0);
   const auto change = [](const char* name) { return ssvtp(variableNamed(name)).reals()[0]; };

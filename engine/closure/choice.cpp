@@ -139,8 +139,7 @@ Choice choiceByArguments(const Statement& statement, std::size_t word) {
   if (open == 0) {
     cmsep(statement, word);
     say("\n Variable name expected immediately before '('.\n  (Check that you have not unintentionally left "
-        "a "
-        "\n   space between a variable name and its arguments\n   in the Command file.)");
+        "a \n   space between a variable name and its arguments\n   in the Command file.)");
     fail("E-No variable name before '('");
   }
   const NamedArguments arguments = cmgas(statement, word);

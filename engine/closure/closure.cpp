@@ -124,10 +124,8 @@ void ClosureBuilder::encksw(const Statement& statement) {
   if (size != right.components.size()) {
     cmsep(statement, right.word);
     say("\n Number of components to be swapped between '{}'\n  and '{}' not compatible.\n This is because "
-        "the "
-        "number of swap components ({}) on the left hand side\n is not equal to the number ({}) on the right "
-        "hand "
-        "side.",
+        "the number of swap components ({}) on the left hand side\n is not equal to the number ({}) on the "
+        "right hand side.",
         leftName, rightName, size, right.components.size());
     fail("E-Swap failed");
   }
@@ -153,20 +151,17 @@ void ClosureBuilder::checkSide(const Statement& statement, const Choice& side, c
     cmsep(statement, side.word);
     if (found == 'u') {
       say("\n {} on the {} of the swap\n  statement has not been specified as exogenous or endogenous.\n  "
-          "[Remember "
-          "that the order of exog/endog/swap statements is important.]",
+          "[Remember that the order of exog/endog/swap statements is important.]",
           shown(c), name);
       ovmanref::manreftt("ovd3.5.2.4");
     } else if (std::string_view(name) == "LHS") {
       say("\n {} and\n  {} on the LHS side of the swap\n  statement are of different exogenous/endogenous "
-          "types.\n "
-          "  [First is {} while the second is {}.]",
+          "types.\n   [First is {} while the second is {}.]",
           shown(side.components.front()), shown(c), statusName(expected), statusName(found));
     } else {
       say("\n {} on the RHS side of the\n  swap statement is of the SAME exogenous/endogenous type as all\n  "
           "components on the LHS of the swap statement, namely {}.\n  [Those on RHS should be of opposite "
-          "type from "
-          "those on LHS.]",
+          "type from those on LHS.]",
           shown(c), statusName(found));
     }
     fail("E-Swap failed");
@@ -248,8 +243,8 @@ OldClosure oldClosure() {
     OldClosure old{statement, statement->word(form.kind), statement->word(form.file), &form == &forms[2]};
     if (!old.modifies && (isGiven("exogenous") || isGiven("endogenous") || isGiven("swap"))) {
       say(" %% Error in command file syntax \n '{}' cannot be used with statements: \n  'exogenous...' "
-          "'endogenous...' "
-          "'swap...'\n To modify a existing closure, the statement is :\n  'modify closure from .....'",
+          "'endogenous...' 'swap...'\n To modify a existing closure, the statement is :\n  'modify closure "
+          "from .....'",
           form.phrase);
       fail("E-Error in command file input");
     }
@@ -278,8 +273,7 @@ Selection closureOf(const OldClosure& old) {
   if (rxinc1::totcol <= rxinc1::totrow) {
     say("NEQUAT={}, NCOL={}", rxinc1::totrow, rxinc1::totcol);
     say("\n %% Serious problem. You do not have more equations\n   than variables so do not have a valid "
-        "model.\n "
-        "[That is why required number of exog is shown as {}.]",
+        "model.\n [That is why required number of exog is shown as {}.]",
         rxinc1::totcol - rxinc1::totrow);
   }
   fail("E - Error in batch mode");

@@ -7,6 +7,7 @@
 #include <string>
 
 #include "closure/choice.h"
+#include "manual/references.h"
 #include "registry/rxinc1.h"
 #include "registry/rxinc5.h"
 #include "support/failure.h"
@@ -101,8 +102,7 @@ bool isDoubtful(const ArgumentType& type, const Selection& exogenous) {
 void enecl(const Selection& exogenous) {
   Routine here{"ENECL"};
   say("\n  Current Closure on Command file:\n   [Variables are grouped according to their set arguments.]\n  "
-      " [Only variables and "
-      "equations in the condensed system\n     are mentioned in this report.]");
+      " [Only variables and equations in the condensed system\n     are mentioned in this report.]");
   std::vector<std::string> doubtful;
   for (const ArgumentType& type : argumentTypes(exogenous.variables())) {
     if (isDoubtful(type, exogenous)) doubtful.push_back(type.description());
@@ -111,4 +111,5 @@ void enecl(const Selection& exogenous) {
   say("\n There may be a problem with the following {} argument types:", doubtful.size());
   for (const std::string& description : doubtful) say("  {}", description);
   say(" Of course there may be problems with other argument types.");
+  ovmanref::manreftt("ovd3.5.2.6");
 }

@@ -74,8 +74,7 @@ void refuseOtherModel(const ModelDescription& onFile, const std::filesystem::pat
   say("\n  ??ERROR reading old economic environment.");
   say("{}", found);
   say("\n (The environment on file '{}' is not compatible with your model.)\n (Giving up attempt to specify "
-      "a "
-      "closure.)",
+      "a closure.)",
       file.string());
   fail("E - Error in batch mode");
 }

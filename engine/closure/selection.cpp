@@ -57,7 +57,7 @@ Selection Selection::from(std::vector<int> variables, const Lists& lists) {
     }
     for (int k = 0; k < chosen; ++k, ++next) {
       if (next >= lists.components.size() || lists.components[next] < 1 ||
-          lists.components[next] > components) {
+          lists.components[next] > components || selection.has(v, lists.components[next])) {
         fail("E-Count mismatch");
       }
       selection.set(v, lists.components[next]);

@@ -63,8 +63,7 @@ std::vector<float> listed(const ValuePart& part) {
       values.size());
   if (values.size() == 1) {
     say("  If you want the specified {} components of \"{}\" to have the\n  same shock, use the word "
-        "\"uniform\" "
-        "as in\n   \"shock x = uniform 5 ;\" .",
+        "\"uniform\" as in\n   \"shock x = uniform 5 ;\" .",
         part.expected, name);
     ovmanref::manreftt("ovd3.5.5.4b");
   }
@@ -200,15 +199,12 @@ class CoefficientValues {
     } else {
       const auto [theirs, ours] = std::ranges::mismatch(found, wanted);
       say("    Sorry, argument \"{}\" of \"{}\"\n     (after ignoring elements and sets of size 1)\n     is "
-          "not "
-          "identical to (ie, has a different name from)\n     the corresponding argument \"{}\" of the "
-          "variable "
-          "\"{}\".",
+          "not identical to (ie, has a different name from)\n     the corresponding argument \"{}\" of the "
+          "variable \"{}\".",
           rxinc5::stnm(*theirs), name_, rxinc5::stnm(*ours), rxinc1::vcnam(v));
       if (part_.selecting) {
         say("     [Remember that, in the \"select from\" case it is the sets\n      over which the whole "
-            "variable "
-            "ranges which matter.]");
+            "variable ranges which matter.]");
       }
     }
     refuse("E-Var and coeff args do not match");
@@ -267,8 +263,7 @@ std::vector<float> levelsBefore(int variable, Meaning meaning) {
                                                                   : "rate%";
   say("\n %% No levels values have been specified for variable \"{}\".\n  This linear variable is not "
       "associated with a\n    levels variable, and there is no ORIG_LEVEL\n     qualifier in its "
-      "declaration.\n  "
-      "Hence the corresponding \"{}\" statement is not allowed.",
+      "declaration.\n  Hence the corresponding \"{}\" statement is not allowed.",
       rxinc1::vcnam(variable), keyword);
   fail("E-Values of coeff not available");
 }
@@ -279,8 +274,7 @@ namespace {
 double shockOfRate(double percent, double power) {
   if (power <= 0) {
     say("\n %% A pre-simulation value in this Rate% shock is zero or negative.\n  This is not allowed. "
-        "[Pre-sim "
-        "value is {}.]",
+        "[Pre-sim value is {}.]",
         power);
     fail("E-Pre-sim value must be positive for Rate%");
   }

@@ -104,18 +104,15 @@ void ShockList::refuseRepeated(const Statement& statement, const Choice& choice,
       fail("E-NOTNEW > 0 after CHAI1V called.");
     case Family::Additional:
       say("\n Some components of \"{}\" have been specified more than\n   once in Additional-type shock "
-          "[ashock "
-          "etc] statements.",
+          "[ashock etc] statements.",
           name);
       fail("E-NOTNEW > 0 after CHAI1V called (ashock case)");
     case Family::Target:
       say("\n Some components of \"{}\" have been specified more than once\n  in Target [tshock "
-          "etc]/Additional "
-          "[ashock etc] shock statements.",
+          "etc]/Additional [ashock etc] shock statements.",
           name);
       say("  [Cannot give two Target-types to the same component of a variable.]\n  [Cannot give Target-type "
-          "to "
-          "component already given Additional-type.]");
+          "to component already given Additional-type.]");
       fail("E-NOTNEW > 0 after CHAI1V called (tshock case)");
   }
 }
@@ -312,10 +309,8 @@ void refuseZeroLevel(const Shock& shock, int steps, int subintervals, Method met
         say("  levels) after {} passes of the {}-pass simulation.", done, passes);
       }
       say(" This would make it impossible to assign a shock to this\n  percentage-change variable on pass "
-          "number "
-          "{}.\n To rectify this, either change the number of passes\n  in this simulation or change the "
-          "shock "
-          "slightly.",
+          "number {}.\n To rectify this, either change the number of passes\n  in this simulation or change "
+          "the shock slightly.",
           done + 1);
       if (done == steps) {
         say("\n You may be able to apply this shock if you use the\n  midpoint method rather than Gragg's "
@@ -333,18 +328,15 @@ void refuseHugeLastStep(const Shock& shock, int steps, int subintervals) {
   const auto last = static_cast<float>(100 / all / ((shock.value + 100.0) / 100));
   if (std::abs(last) < 200'000) return;
   say("\n %% The shock of {} per cent to {}\n  would result in that variable being very close to zero\n  (in "
-      "levels) "
-      "prior to the last Gragg step in subinterval number {}.",
+      "levels) prior to the last Gragg step in subinterval number {}.",
       shock.value, kgcvac(Quantity::Variable, shock.variable, shock.component), subintervals);
   say(" That would result in a very large shock of {} to\n  that component on this last Gragg step.\n As a "
       "consequence, numerical results after that step\n  would be completely unreliable",
       last);
   say("\n Hence Gragg's method is not suitable for this simulation.\n We STRONGLY recommend that you change "
-      "to the "
-      "\n  midpoint method [\"method = midpoint ;\"] or\n  to Euler's method [\"method = Euler ;\"]");
+      "to the \n  midpoint method [\"method = midpoint ;\"] or\n  to Euler's method [\"method = Euler ;\"]");
   say(" [If you want to insist on Gragg, you can put the statement\n   \"debug options = 223 ;\" in your "
-      "Command file\n  "
-      " but we STRONGLY recommend against doing that.]");
+      "Command file\n   but we STRONGLY recommend against doing that.]");
   if (!kgdebg::debg[223]) fail("E-Gragg not suitable this shock");
   noteWarning("W-Gragg not suitable this shock");
 }

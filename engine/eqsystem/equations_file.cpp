@@ -99,8 +99,7 @@ void checkModel(const ModelDescription& onFile, int rows) {
 void kgoreq(const std::filesystem::path& name, const WholeMatrix& matrix) {
   Routine here{"KGOREQ"};
   say(" (Writing the Equations file.)\n\nIn the coefficient matrix for all the equations\n total number of "
-      "rows is "
-      "{},\n total number of columns is {}, and\n total number of nonzero entries is {}.",
+      "rows is {},\n total number of columns is {}, and\n total number of nonzero entries is {}.",
       rxinc1::totrow, rxinc1::totcol, matrix.entries().size());
   const bool hasEmptyRow = eqrcz2(matrix);
   {
@@ -111,10 +110,8 @@ void kgoreq(const std::filesystem::path& name, const WholeMatrix& matrix) {
   oviefn("Equations file is", name);
   if (!hasEmptyRow) return;
   say("\n %% Because all entries in one or more rows of the Equations file\n   are zero (see the earlier "
-      "message to "
-      "check which rows),\n   this file cannot be used for simulations.\n  However the Equations file will "
-      "be kept to "
-      "assist you in\n   remedying this problem.");
+      "message to check which rows),\n   this file cannot be used for simulations.\n  However the Equations "
+      "file will be kept to assist you in\n   remedying this problem.");
   fail("E-One row is zero");
 }
 
@@ -138,8 +135,7 @@ WholeMatrix rdeq4(const std::filesystem::path& name) {
   for (std::size_t j = 0; j + 1 < start.size(); ++j) {
     if (start[j] < 1 || start[j] > start[j + 1] || start[j + 1] > entries + 1) {
       say(" **STOP because inconsistent column pointer (COLPTR) input.\n When I = {} COLPTR(I) = {}\n but "
-          "COLPTR(I+1) "
-          "= {}.\n",
+          "COLPTR(I+1) = {}.\n",
           j + 1, start[j], start[j + 1]);
       fail("E--TYPE: 2");
     }

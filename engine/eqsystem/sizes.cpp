@@ -7,6 +7,7 @@
 #include <limits>
 #include <string>
 
+#include "manual/references.h"
 #include "registry/rxinc1.h"
 #include "registry/rxinc5.h"
 #include "support/failure.h"
@@ -34,6 +35,7 @@ void refuseAbove(std::int64_t total, const char* what, const char* code) {
   if (total <= most) return;
   say("\n %% It seems that there are more than {} {}.\n    At present Orvane does not allow this.", most,
       what);
+  ovmanref::manreftt("ovd9.4.1.1");
   fail(code);
 }
 
@@ -75,6 +77,7 @@ void kgpreq() {
 }
 
 void kgapr2() {
+  Routine here{"KGAPR2"};
   struct Group {
     int blocks = 0;
     std::int64_t components = 0;
@@ -94,6 +97,12 @@ void kgapr2() {
     blocks += rxinc1::eqstat(e) == 'c';
     if (rxinc1::eqstat(e) == 'c') equations.components += rxinc1::neq(e);
   }
+  refuseAbove(condensed.components + backsolved.components,
+              "total\n     components in all condensed+backsolved variables",
+              "E-Too many condensed+backsolved components");
+  refuseAbove(equations.components + backsolved.components,
+              "components \n     of endogenous (including backsolved) variables",
+              "E-Too many endog+backsolved components");
   const auto describe = [](int variables, std::int64_t components, int equationBlocks, std::int64_t rows) {
     say("     {} variables comprising {} components\n and {} equation blocks comprising {} separate "
         "equations.",

@@ -30,8 +30,7 @@ std::vector<int> positions(har::Reader& file, std::string_view header, std::size
 void checkCompatible(har::Reader& file) {
   if (!file.has("VRNO") || file.integers("VRNO").values != std::vector{layoutVersion}) {
     say("\n %% This BCV file cannot be used. It must have been\n  written by a different release of "
-        "Orvane.\n Rerun "
-        "this program and create new Equations/BCV files.\n");
+        "Orvane.\n Rerun this program and create new Equations/BCV files.\n");
     fail("E-Not current BCV file");
   }
   const auto sets = file.texts("STNM");

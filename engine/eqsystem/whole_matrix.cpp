@@ -3,6 +3,7 @@
 #include "eqsystem/whole_matrix.h"
 
 #include "eqsystem/names.h"
+#include "manual/references.h"
 #include "registry/rxinc1.h"
 #include "support/failure.h"
 #include "support/messages.h"
@@ -34,6 +35,14 @@ bool name(const std::vector<Content>& all, Content content, messages::Text<> hea
   return found;
 }
 
+void sayImpossible(const char* how) {
+  say("  This makes it IMPOSSIBLE TO CARRY OUT A SIMULATION\n   using this Equations file since any LHS "
+      "Matrix will be\n   {}",
+      how);
+  ovmanref::manreftt("ovd3.15.1");
+  ovmanref::manreftt("ovd3.15.2");
+}
+
 void sayExogenous() {
   say("  In a simulation, the corresponding components of the\n   relevant variables must be made "
       "EXOGENOUS.");
@@ -52,12 +61,6 @@ bool eqrcz2(const WholeMatrix& matrix) {
       *line = std::max(*line, content);
   }
 
-  const auto sayImpossible = [](const char* how) {
-    say("  This makes it IMPOSSIBLE TO CARRY OUT A SIMULATION\n   using this Equations file since any LHS "
-        "Matrix "
-        "will be\n   {}",
-        how);
-  };
   const bool emptyRow =
       name(rows, Content::Nothing,
            "\n %% SERIOUS PROBLEM.\n  Each of the following equations has no coefficients shown:", oveqn0);
