@@ -24,15 +24,12 @@ class Matching {
     chooseSafely();
     int matched =
         static_cast<int>(std::count_if(rowOf_.begin(), rowOf_.end(), [](int row) { return row >= 0; }));
-    allocation::assign(seenIn_, m_.size, 0);
+    allocation::resize(moves_, m_.size);
     allocation::resize(next_, m_.size);
-    unseen_.assign(m_.start.begin(), m_.start.end() - 1);
-    for (int round = 1, found = 1; found > 0 && matched < m_.size; ++round) {
-      found = 0;
+    while (matched < m_.size && countMoves()) {
       for (int column = 0; column < m_.size; ++column) {
-        if (rowOf_[column] < 0 && findPath(column, round)) ++found;
+        if (rowOf_[column] < 0 && findChain(column)) ++matched;
       }
-      matched += found;
     }
     return matched;
   }
@@ -96,33 +93,50 @@ class Matching {
     }
   }
 
-  bool findPath(int first, int round) {
+  /// For every column the number of moves before it is asked to move itself; -1 when there is no need. False
+  /// when no column without a row can get one.
+  bool countMoves() {
+    constexpr int none = std::numeric_limits<int>::max();
+    std::fill(moves_.begin(), moves_.end(), -1);
+    path_.clear();
+    for (int column = 0; column < m_.size; ++column) {
+      if (rowOf_[column] >= 0) continue;
+      moves_[column] = 0;
+      path_.push_back(column);
+    }
+    int shortest = none;
+    for (std::size_t at = 0; at < path_.size() && moves_[path_[at]] < shortest; ++at) {
+      const int column = path_[at];
+      for (int k = m_.start[column]; k < m_.start[column + 1]; ++k) {
+        const int other = columnOf_[m_.row[k]];
+        if (other < 0) {
+          shortest = moves_[column] + 1;
+        } else if (moves_[other] < 0) {
+          moves_[other] = moves_[column] + 1;
+          path_.push_back(other);
+        }
+      }
+    }
+    std::copy(m_.start.begin(), m_.start.end() - 1, next_.begin());
+    return shortest != none;
+  }
+
+  bool findChain(int first) {
     path_.assign(1, first);
-    seenIn_[first] = round;
-    next_[first] = m_.start[first];
     while (!path_.empty()) {
       const int column = path_.back();
-      const int end = m_.start[column + 1];
-      // A row that was taken once stays taken: no column's look for free rows ever starts again.
-      int& free = unseen_[column];
-      while (free < end && columnOf_[m_.row[free]] >= 0) ++free;
-      if (free < end) {
-        moveOn(m_.row[free]);
+      int& entry = next_[column];  // what was tried once in this round needs no second try
+      if (entry == m_.start[column + 1]) {
+        path_.pop_back();
+        continue;
+      }
+      const int row = m_.row[entry++];
+      const int other = columnOf_[row];
+      if (other < 0) {
+        moveOn(row);
         return true;
       }
-      int& entry = next_[column];
-      int other = -1;
-      while (entry < end && other < 0) {
-        const int candidate = columnOf_[m_.row[entry++]];
-        if (seenIn_[candidate] != round) other = candidate;
-      }
-      if (other < 0) {
-        path_.pop_back();
-      } else {
-        seenIn_[other] = round;
-        next_[other] = m_.start[other];
-        path_.push_back(other);
-      }
+      if (moves_[other] == moves_[column] + 1 && next_[other] < m_.start[other + 1]) path_.push_back(other);
     }
     return false;
   }
@@ -140,7 +154,7 @@ class Matching {
 
   const Matrix& m_;
   std::vector<int>& columnOf_;
-  std::vector<int> rowOf_, seenIn_, next_, unseen_, path_;
+  std::vector<int> rowOf_, moves_, next_, path_;
 };
 
 }  // namespace

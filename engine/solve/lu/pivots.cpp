@@ -4,10 +4,11 @@
 // only a few of them. Once what is left is dense enough, the elimination ends: a full matrix finds its pivots
 // faster by itself.
 //
-// Active columns keep rows and values, active rows only their columns. Each lies in one stretch of a common
-// store with some room to grow; one that outgrows its room moves to the end, and the store is packed when
-// moving has left more gaps than entries. The values are only good for choosing pivots; the factors are
-// computed later.
+// Every active entry stands in its row and in its column, and each place knows the other: so an entry that is
+// found in either is at once found in both. The values stand in the columns. A row or column lies in one
+// stretch of a common store with some room to grow; one that outgrows its room moves to the end, and the
+// store is packed when moving has left more gaps than entries. The values are only good for choosing pivots;
+// the factors are computed later.
 
 #include <algorithm>
 #include <cmath>
@@ -18,21 +19,24 @@
 namespace lu {
 namespace {
 
-/// Lines (rows or columns) of entries in one store.
+/// Rows or columns in one store.
 struct Lines {
   std::vector<int> begin, count, room;
-  std::vector<int> index;
-  std::vector<float> value;         // columns only
-  std::int64_t used = 0, live = 0;  // live: room in lines still active
+  std::vector<int>
+      crossing;  ///< of each entry the other line: the column of a row's entry, the row of a column's
+  std::vector<int> place;    ///< its place in that other line, counted from the line's begin
+  std::vector<float> value;  ///< columns only
+  std::int64_t used = 0;     ///< end of the last line
+  std::int64_t live = 0;     ///< room of the lines still active
   bool valued = false;
 
-  void moveTo(int line, std::int64_t place) {
-    std::copy_n(index.begin() + begin[line], count[line], index.begin() + place);
-    if (valued) std::copy_n(value.begin() + begin[line], count[line], value.begin() + place);
-    begin[line] = static_cast<int>(place);
+  void moveTo(int line, std::int64_t target) {
+    std::copy_n(crossing.begin() + begin[line], count[line], crossing.begin() + target);
+    std::copy_n(place.begin() + begin[line], count[line], place.begin() + target);
+    if (valued) std::copy_n(value.begin() + begin[line], count[line], value.begin() + target);
+    begin[line] = static_cast<int>(target);
   }
 
-  /// Packs the lines to the front, each with the room it has.
   void pack() {
     std::vector<int> order;
     for (int i = 0; i < static_cast<int>(begin.size()); ++i) {
@@ -46,36 +50,50 @@ struct Lines {
     }
   }
 
-  void makeRoom(int line, int more) {
-    if (count[line] + more <= room[line]) return;
-    const int wanted = count[line] + more + (count[line] + more) / 2;
-    if (used + wanted > static_cast<std::int64_t>(index.size())) {
-      if (used > 2 * live) pack();
-      if (used + wanted > static_cast<std::int64_t>(index.size())) {
-        const std::int64_t size = used + wanted + used / 2;
-        if (size > std::numeric_limits<int>::max()) tooLarge(size);
-        allocation::resize(index, size);
-        if (valued) allocation::resize(value, size);
-      }
+  void resize(std::int64_t size) {
+    if (size > std::numeric_limits<int>::max()) {
+      say("\n It seems that there has been integer overflow when \n  calculating minimum size of MMNZ for LU "
+          "decomposition.");
+      say(" Sorry, that means that you cannot access enough memory\n  to complete the LU decomposition.");
+      fail("E-MinMMNZ too large");
     }
-    moveTo(line, used);
-    live += wanted - room[line];
-    room[line] = wanted;
-    used += wanted;
+    allocation::resize(crossing, size);
+    allocation::resize(place, size);
+    if (valued) allocation::resize(value, size);
+  }
+
+  /// Adds an entry at the end of a line.
+  void add(int line, int other, int otherPlace) {
+    if (count[line] == room[line]) {
+      const int wanted = count[line] + count[line] / 2 + 2;
+      if (used > 2 * live) pack();
+      if (used + wanted > static_cast<std::int64_t>(crossing.size())) resize(used + wanted + used / 4);
+      moveTo(line, used);
+      live += wanted - room[line];
+      room[line] = wanted;
+      used += wanted;
+    }
+    const int end = begin[line] + count[line]++;
+    crossing[end] = other;
+    place[end] = otherPlace;
   }
 
   void drop(int line) {
     live -= room[line];
     room[line] = count[line] = 0;
   }
-
-  [[noreturn]] static void tooLarge(std::int64_t) {
-    say("\n It seems that there has been integer overflow when \n  calculating minimum size of MMNZ for LU "
-        "decomposition.");
-    say(" Sorry, that means that you cannot access enough memory\n  to complete the LU decomposition.");
-    fail("E-MinMMNZ too large");
-  }
 };
+
+/// Takes an entry out of its line; the line's last entry takes its place.
+void remove(Lines& lines, int line, int place, Lines& others) {
+  const int begin = lines.begin[line];
+  const int last = --lines.count[line];
+  if (place == last) return;
+  lines.crossing[begin + place] = lines.crossing[begin + last];
+  lines.place[begin + place] = lines.place[begin + last];
+  if (lines.valued) lines.value[begin + place] = lines.value[begin + last];
+  others.place[others.begin[lines.crossing[begin + place]] + lines.place[begin + place]] = place;
+}
 
 /// Rows or columns by their number of entries.
 struct Counts {
@@ -108,24 +126,46 @@ class Elimination {
     double cost = std::numeric_limits<double>::max();
     float ratio = 0;
   };
+  /// The other rows of the pivot column, or the other columns of the pivot row.
+  struct Cross {
+    std::vector<int> line,
+        mark;  ///< mark: of every line its place here from 1, negative once met, 0 for others
+    std::vector<float> factor;
+    std::int64_t entries = 0;  ///< of all these lines
+    void add(int number, float value) {
+      line.push_back(number);
+      factor.push_back(value);
+      mark[number] = static_cast<int>(line.size());
+    }
+    void clear() {
+      for (int number : line) mark[number] = 0;
+      line.clear();
+      factor.clear();
+      entries = 0;
+    }
+  };
+
   Pivot choose();
-  void lookAtColumn(int column, Pivot& best) const;
-  void lookAtRow(int row, Pivot& best) const;
-  void eliminate(int row, int column);
-  void update(int column, int pivotRow);
+  void lookAtColumn(int column, Pivot& best);
+  void lookAtRow(int row, Pivot& best);
+  float largest(int column);
+  void eliminate(int pivotRow, int pivotColumn);
+  void update(const Lines& scanned, const Cross& lines, Cross& crossing);
+  void holdBack(int column);
+
+  static constexpr float unknown = -1;
 
   const Controls& controls_;
   int size_;
   int left_;                  // rows = columns not eliminated
   std::int64_t entries_ = 0;  // among them
   Lines columns_, rows_;
-  std::vector<float> largest_;  // of each column
+  std::vector<float> largest_;  // value of each column; 0: has no pivot and is in no list
   Counts columnCounts_, rowCounts_;
   int fewest_ = 1;
-  std::vector<int> mark_;           // place of a row in the pivot column, negative once met
-  std::vector<int> pivotColumns_;   // columns of the pivot row
-  std::vector<int> pivotRows_;      // other rows of the pivot column
-  std::vector<float> multipliers_;  // and their multipliers
+  int longest_;   // a column with more entries is held back
+  int held_ = 0;  // such columns
+  Cross pivotColumn_, pivotRow_;
 };
 
 Elimination::Elimination(const Matrix& block, const Controls& controls)
@@ -133,78 +173,98 @@ Elimination::Elimination(const Matrix& block, const Controls& controls)
       size_(block.size),
       left_(block.size),
       columnCounts_(block.size),
-      rowCounts_(block.size) {
+      rowCounts_(block.size),
+      longest_(20 + static_cast<int>(10 * std::sqrt(block.size))) {
   const int n = size_;
   entries_ = static_cast<std::int64_t>(block.row.size());
+  columns_.valued = true;
   for (Lines* lines : {&columns_, &rows_}) {
     allocation::resize(lines->begin, n);
     allocation::assign(lines->count, n, 0);
     allocation::resize(lines->room, n);
-    allocation::resize(lines->index, entries_ + entries_ / 2);
+    lines->resize(entries_ + entries_ / 4);
     lines->used = lines->live = entries_;
   }
-  columns_.valued = true;
-  allocation::resize(columns_.value, entries_ + entries_ / 2);
-  allocation::resize(largest_, n);
-  allocation::assign(mark_, n, 0);
+  allocation::assign(largest_, n, unknown);
+  for (Cross* cross : {&pivotColumn_, &pivotRow_}) allocation::assign(cross->mark, n, 0);
 
-  for (int row : block.row) ++rows_.count[row];
-  int place = 0;
+  for (int row : block.row) ++rows_.room[row];
+  int begin = 0;
   for (int i = 0; i < n; ++i) {
-    rows_.begin[i] = place;
-    rows_.room[i] = rows_.count[i];
-    place += rows_.count[i];
-    rows_.count[i] = 0;
+    rows_.begin[i] = begin;
+    begin += rows_.room[i];
+    columns_.begin[i] = block.start[i];
+    columns_.room[i] = block.start[i + 1] - block.start[i];
   }
   for (int j = 0; j < n; ++j) {
-    columns_.begin[j] = block.start[j];
-    columns_.room[j] = columns_.count[j] = block.start[j + 1] - block.start[j];
-    float largest = 0;
     for (int k = block.start[j]; k < block.start[j + 1]; ++k) {
       const int row = block.row[k];
-      columns_.index[k] = row;
       columns_.value[k] = block.value[k];
-      largest = std::max(largest, std::abs(block.value[k]));
-      rows_.index[rows_.begin[row] + rows_.count[row]++] = j;
+      columns_.add(j, row, rows_.count[row]);
+      rows_.add(row, j, columns_.count[j] - 1);
     }
-    largest_[j] = largest;
   }
   for (int i = n - 1; i >= 0; --i) {
     rowCounts_.add(i, rows_.count[i]);
-    // A column without a value can't have a pivot: it stays for the full matrix.
-    if (largest_[i] > 0) columnCounts_.add(i, columns_.count[i]);
+    columnCounts_.add(i, columns_.count[i]);
+  }
+  for (int j = 0; j < n; ++j) {
+    if (columns_.count[j] > longest_) holdBack(j);
   }
 }
 
-void Elimination::lookAtColumn(int column, Pivot& best) const {
-  const float largest = largest_[column];
-  const float least = controls_.threshold * largest;
+void Elimination::holdBack(int column) {
+  columnCounts_.remove(column, columns_.count[column]);
+  for (int k = columns_.begin[column], end = k + columns_.count[column]; k < end; ++k) {
+    const int row = columns_.crossing[k];
+    rowCounts_.remove(row, rows_.count[row]);
+    remove(rows_, row, columns_.place[k], columns_);
+    rowCounts_.add(row, rows_.count[row]);
+    fewest_ = std::min(fewest_, std::max(rows_.count[row], 1));
+  }
+  entries_ -= columns_.count[column];
+  columns_.drop(column);
+  ++held_;
+}
+
+float Elimination::largest(int column) {
+  float& largest = largest_[column];
+  if (largest == unknown) {
+    largest = 0;
+    const float* value = columns_.value.data() + columns_.begin[column];
+    for (int k = 0; k < columns_.count[column]; ++k) largest = std::max(largest, std::abs(value[k]));
+    // A column without a value can't get a pivot: it stays for the full matrix.
+    if (largest == 0) columnCounts_.remove(column, columns_.count[column]);
+  }
+  return largest;
+}
+
+void Elimination::lookAtColumn(int column, Pivot& best) {
+  const float most = largest(column);
+  if (most == 0) return;
+  const float least = controls_.threshold * most;
   const double others = columns_.count[column] - 1;
   const int begin = columns_.begin[column];
   for (int k = begin; k < begin + columns_.count[column]; ++k) {
     const float size = std::abs(columns_.value[k]);
     if (size < least || size == 0) continue;
-    const int row = columns_.index[k];
+    const int row = columns_.crossing[k];
     const double cost = others * (rows_.count[row] - 1);
-    if (cost < best.cost || (cost == best.cost && size > best.ratio * largest)) {
-      best = {row, column, cost, size / largest};
-    }
+    if (cost < best.cost || (cost == best.cost && size > best.ratio * most))
+      best = {row, column, cost, size / most};
   }
 }
 
-void Elimination::lookAtRow(int row, Pivot& best) const {
+void Elimination::lookAtRow(int row, Pivot& best) {
   const double others = rows_.count[row] - 1;
   const int begin = rows_.begin[row];
   for (int k = begin; k < begin + rows_.count[row]; ++k) {
-    const int column = rows_.index[k];
+    const int column = rows_.crossing[k];
     const double cost = others * (columns_.count[column] - 1);
-    if (cost >= best.cost || largest_[column] == 0) continue;
-    int entry = columns_.begin[column];
-    while (columns_.index[entry] != row) ++entry;
-    const float size = std::abs(columns_.value[entry]);
-    if (size >= controls_.threshold * largest_[column] && size > 0) {
-      best = {row, column, cost, size / largest_[column]};
-    }
+    if (cost >= best.cost) continue;
+    const float size = std::abs(columns_.value[columns_.begin[column] + rows_.place[k]]);
+    const float most = size > 0 ? largest(column) : 0;
+    if (size > 0 && size >= controls_.threshold * most) best = {row, column, cost, size / most};
   }
 }
 
@@ -214,118 +274,108 @@ Elimination::Pivot Elimination::choose() {
   const int limit = controls_.everywhere ? std::numeric_limits<int>::max() : std::max(controls_.searched, 1);
   while (fewest_ < left_ && columnCounts_.first[fewest_] < 0 && rowCounts_.first[fewest_] < 0) ++fewest_;
   for (int count = fewest_; count <= left_; ++count) {
+    // No entry in lines with more entries can cost less than these bounds.
     const double bound = count - 1;
     if (best.cost <= bound * bound) return best;
-    for (int j = columnCounts_.first[count]; j >= 0; j = columnCounts_.next[j]) {
+    for (int j = columnCounts_.first[count], next; j >= 0; j = next) {
+      next = columnCounts_.next[j];
       lookAtColumn(j, best);
-      if (best.cost <= bound * bound) return best;
-      if (++looked >= limit && best.row >= 0) return best;
+      if (best.cost <= bound * bound || (++looked >= limit && best.row >= 0)) return best;
     }
-    if (best.cost <= bound * count) return best;
     for (int i = rowCounts_.first[count]; i >= 0; i = rowCounts_.next[i]) {
-      lookAtRow(i, best);
       if (best.cost <= bound * count) return best;
+      lookAtRow(i, best);
       if (++looked >= limit && best.row >= 0) return best;
     }
   }
   return best;
 }
 
-/// Subtracts the pivot row from the others in one column.
-void Elimination::update(int column, int pivotRow) {
-  int begin = columns_.begin[column];
-  int count = columns_.count[column];
-  int entry = begin;
-  while (columns_.index[entry] != pivotRow) ++entry;
-  const float pivotValue = columns_.value[entry];
-  --count;
-  columns_.index[entry] = columns_.index[begin + count];
-  columns_.value[entry] = columns_.value[begin + count];
-  const int others = static_cast<int>(pivotRows_.size());
-  int met = 0;
-  float largest = 0;
-  for (int k = begin; k < begin + count; ++k) {
-    const int place = mark_[columns_.index[k]];
-    float value = columns_.value[k];
-    if (place > 0) {
-      value -= multipliers_[place - 1] * pivotValue;
-      columns_.value[k] = value;
-      mark_[columns_.index[k]] = -place;
-      ++met;
+/// Subtracts the pivot row from the other rows of the pivot column, either row by row or column by column.
+void Elimination::update(const Lines& scanned, const Cross& lines, Cross& crossing) {
+  const bool byRows = &scanned == &rows_;
+  int* const marks = crossing.mark.data();
+  const float* const factors = crossing.factor.data();
+  for (std::size_t a = 0; a < lines.line.size(); ++a) {
+    const int line = lines.line[a];
+    const float factor = lines.factor[a];
+    const int* const others = scanned.crossing.data();
+    const int* const places = scanned.place.data();
+    const int* const columnBegin = columns_.begin.data();
+    float* const values = columns_.value.data();
+    const int begin = scanned.begin[line];
+    const int end = begin + scanned.count[line];
+    for (int k = begin; k < end; ++k) {
+      const int other = others[k];
+      const int mark = marks[other];
+      if (mark <= 0) continue;
+      values[byRows ? columnBegin[other] + places[k] : k] -= factor * factors[mark - 1];
+      marks[other] = -mark;
     }
-    largest = std::max(largest, std::abs(value));
-  }
-  const int fill = others - met;
-  columns_.count[column] = count;
-  if (fill > 0) {
-    columns_.makeRoom(column, fill);
-    begin = columns_.begin[column];
-  }
-  for (int k = 0; k < others; ++k) {
-    const int row = pivotRows_[k];
-    if (mark_[row] < 0) {
-      mark_[row] = k + 1;
-      continue;
+    for (std::size_t b = 0; b < crossing.line.size(); ++b) {
+      const int other = crossing.line[b];
+      int& mark = crossing.mark[other];
+      if (mark < 0) {
+        mark = -mark;
+        continue;
+      }
+      const int row = byRows ? line : other, column = byRows ? other : line;
+      columns_.add(column, row, rows_.count[row]);
+      columns_.value[columns_.begin[column] + columns_.count[column] - 1] = -factor * crossing.factor[b];
+      rows_.add(row, column, columns_.count[column] - 1);
+      ++entries_;
     }
-    const float value = -multipliers_[k] * pivotValue;
-    columns_.index[begin + count] = row;
-    columns_.value[begin + count] = value;
-    ++count;
-    largest = std::max(largest, std::abs(value));
-    rows_.makeRoom(row, 1);
-    rows_.index[rows_.begin[row] + rows_.count[row]++] = column;
   }
-  columns_.count[column] = count;
-  entries_ += fill;
-  largest_[column] = largest;
 }
 
 void Elimination::eliminate(int pivotRow, int pivotColumn) {
-  const int begin = columns_.begin[pivotColumn];
-  const int count = columns_.count[pivotColumn];
-  pivotRows_.clear();
-  multipliers_.clear();
+  entries_ -= columns_.count[pivotColumn] + rows_.count[pivotRow] - 1;
+  columnCounts_.remove(pivotColumn, columns_.count[pivotColumn]);
+  rowCounts_.remove(pivotRow, rows_.count[pivotRow]);
   float pivot = 0;
-  for (int k = begin; k < begin + count; ++k) {
-    const int row = columns_.index[k];
+  for (int k = columns_.begin[pivotColumn], end = k + columns_.count[pivotColumn]; k < end; ++k) {
+    const int row = columns_.crossing[k];
     if (row == pivotRow) {
       pivot = columns_.value[k];
-    } else {
-      pivotRows_.push_back(row);
-      multipliers_.push_back(columns_.value[k]);
+      continue;
     }
-  }
-  for (float& multiplier : multipliers_) multiplier /= pivot;
-  columnCounts_.remove(pivotColumn, count);
-  rowCounts_.remove(pivotRow, rows_.count[pivotRow]);
-  for (std::size_t k = 0; k < pivotRows_.size(); ++k) {
-    const int row = pivotRows_[k];
-    mark_[row] = static_cast<int>(k) + 1;
+    pivotColumn_.add(row, columns_.value[k]);
     rowCounts_.remove(row, rows_.count[row]);
-    int entry = rows_.begin[row];
-    while (rows_.index[entry] != pivotColumn) ++entry;
-    rows_.index[entry] = rows_.index[rows_.begin[row] + --rows_.count[row]];
+    remove(rows_, row, columns_.place[k], columns_);
+    pivotColumn_.entries += rows_.count[row];
   }
-  pivotColumns_.assign(rows_.index.begin() + rows_.begin[pivotRow],
-                       rows_.index.begin() + rows_.begin[pivotRow] + rows_.count[pivotRow]);
-  entries_ -= count + rows_.count[pivotRow] - 1;
+  for (float& factor : pivotColumn_.factor) factor /= pivot;
+  for (int k = rows_.begin[pivotRow], end = k + rows_.count[pivotRow]; k < end; ++k) {
+    const int column = rows_.crossing[k];
+    if (column == pivotColumn) continue;
+    const int place = rows_.place[k];
+    pivotRow_.add(column, columns_.value[columns_.begin[column] + place]);
+    if (largest_[column] != 0) columnCounts_.remove(column, columns_.count[column]);
+    remove(columns_, column, place, rows_);
+    pivotRow_.entries += columns_.count[column];
+  }
   columns_.drop(pivotColumn);
   rows_.drop(pivotRow);
-  for (int column : pivotColumns_) {
-    if (column == pivotColumn) continue;
-    const bool listed = largest_[column] > 0;
-    if (listed) columnCounts_.remove(column, columns_.count[column]);
-    update(column, pivotRow);
-    if (largest_[column] > 0) {
-      columnCounts_.add(column, columns_.count[column]);
-      fewest_ = std::min(fewest_, columns_.count[column]);
-    }
+
+  if (pivotColumn_.entries <= pivotRow_.entries) {
+    update(rows_, pivotColumn_, pivotRow_);
+  } else {
+    update(columns_, pivotRow_, pivotColumn_);
   }
-  for (int row : pivotRows_) {
-    mark_[row] = 0;
+
+  for (int row : pivotColumn_.line) {
     rowCounts_.add(row, rows_.count[row]);
-    if (rows_.count[row] > 0) fewest_ = std::min(fewest_, rows_.count[row]);
+    fewest_ = std::min(fewest_, std::max(rows_.count[row], 1));
   }
+  for (int column : pivotRow_.line) {
+    if (largest_[column] == 0) continue;  // nothing but zeros was added to it
+    largest_[column] = unknown;
+    columnCounts_.add(column, columns_.count[column]);
+    fewest_ = std::min(fewest_, std::max(columns_.count[column], 1));
+    if (columns_.count[column] > longest_) holdBack(column);
+  }
+  pivotColumn_.clear();
+  pivotRow_.clear();
   --left_;
 }
 
@@ -336,7 +386,8 @@ int Elimination::run(std::vector<int>& pivotRows, std::vector<int>& pivotColumns
       columnDone(static_cast<std::size_t>(size_), 0);
   while (left_ > 0) {
     const double cells = static_cast<double>(left_) * left_;
-    if (static_cast<double>(entries_) >= controls_.fullDensity * cells) break;
+    const double entries = static_cast<double>(entries_) + static_cast<double>(held_) * left_;
+    if (entries >= controls_.fullDensity * cells) break;
     const Pivot pivot = choose();
     if (pivot.row < 0) break;
     eliminate(pivot.row, pivot.column);
