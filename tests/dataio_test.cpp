@@ -400,6 +400,32 @@ TEST_F(StatementTest, DataThatDoNotFitEndTheRun) {
   EXPECT_EQ(makeNow(), eight);
 }
 
+TEST_F(StatementTest, LabelsAreCheckedAsTheUserWants) {
+  struct Case {
+    CheckOnRead check;
+    std::function<void()> change;
+    bool fails;
+  };
+  const auto nothing = [] {};
+  const auto renameSet = [] { rxinc5::stnm(src) = "SOURCE"; };
+  const auto renameCoefficient = [] { rxinc1::csnam(make) = "MADE"; };
+  const Case cases[] = {{{.sets = 'f', .coefficients = 'f', .exact = true}, nothing, false},
+                        {{.sets = 'w'}, renameSet, false},
+                        {{.sets = 'f'}, renameSet, true},
+                        {{.sets = 'f', .exact = true}, renameSet, true},
+                        {{.sets = 'n', .coefficients = 'n'}, renameCoefficient, false},
+                        {{.sets = 'n', .coefficients = 'f'}, renameCoefficient, true}};
+  for (const Case& c : cases) {
+    kgchel = c.check;
+    c.change();
+    if (c.fails) {
+      EXPECT_THROW(kgscrs(first, reading(make, arrays, "MAKE")), Failure);
+    } else {
+      kgscrs(first, reading(make, arrays, "MAKE"));
+    }
+  }
+}
+
 TEST_F(StatementTest, NewFilesAppearWhenTheyAreWhole) {
   fill(eight);
   axs::DataStatement part = writing(make, newArrays, "PART");
@@ -616,7 +642,7 @@ const std::string shopFiles = "file BASE = base.har ;\nfile RATES = rates.txt ;\
 TEST_F(ShopTest, UpdatedFilesServeAsDataOfTheNextRun) {
   commandFile(shopFiles +
               "updated file BASE = new.har ;\nupdated file RATES = new.txt ;\n"
-              "updated formula initial data = initial.har ;\n");
+              "updated formula initial data = initial.har ;\nSUP = last ;\n");
   const std::string before = contentOf("base.har") + contentOf("rates.txt");
   setup::options.saveUpdatedInitial = true;
   kgoadf();
@@ -628,6 +654,7 @@ TEST_F(ShopTest, UpdatedFilesServeAsDataOfTheNextRun) {
   }
   useData(made);
   writeUpdatedFiles({.method = "euler", .steps = {1}});
+  for (const int calculation : {1, 2, 3}) writeUpdatedFiles({}, calculation);
 
   har::Reader file("new.har");
   EXPECT_THAT(file.reals("USE").values, ElementsAre(10, 20, 30, 40));
@@ -639,6 +666,9 @@ TEST_F(ShopTest, UpdatedFilesServeAsDataOfTheNextRun) {
   ASSERT_TRUE(text.open("new.txt", TextFile::Mode::Read));
   EXPECT_THAT(readTextArray(text, 'r').reals, ElementsAre(0.3F, 0.4F));
   EXPECT_THAT(har::Reader("initial.har").reals("C004").values, ElementsAre(1.1F));
+  EXPECT_THAT(har::Reader("new.ud7").reals("USE").values,
+              ElementsAre(10, 20, 30, 40));  // of the third calculation
+  EXPECT_FALSE(fs::exists("new.ud5") || fs::exists("new.ud6"));
   EXPECT_EQ(contentOf("base.har") + contentOf("rates.txt"), before);
 }
 

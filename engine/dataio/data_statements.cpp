@@ -1,7 +1,6 @@
 // Carries out data statements. Values go straight between the arrays of the model and the files.
 //
-// Data are read from the files in the preliminary pass and in the first one. Later passes fetch what updates
-// have changed from the update arrays, and find the rest in its place.
+// Data are read in the preliminary pass and in the first one; later passes find them in their places.
 
 #include "dataio/data_statements.h"
 
@@ -45,13 +44,13 @@ void put(const Section& section, const TextArray& array, const View& target) {
   }
 }
 
-/// Takes the values from a Header Array file; false when the statement does without.
-bool readHeaderArray(const DataStatement& s, const Section& section, const View& target) {
+/// Takes the values from a Header Array file, if they are there or must be.
+void readHeaderArray(const DataStatement& s, const Section& section, const View& target) {
   har::Reader& file = headerArrayFile(s.file);
   const har::Header* header = file.find(s.header);
   if (header == nullptr && s.onlyIfThere == 'y') {
     say("  [Header \"{}\" does not exist so nothing read.]", s.header);
-    return false;
+    return;
   }
   if (target.type == 'r') {
     const har::Reals found = file.reals(s.header, section.sizes);
@@ -63,7 +62,6 @@ bool readHeaderArray(const DataStatement& s, const Section& section, const View&
     putInto(section, found.values.data(), target.integers());
   }
   rxinc1::rdlnm(s.read) = header->longName;
-  return true;
 }
 
 /// A text file holds its arrays in the order of the model's reads, whether these run or not.
@@ -87,7 +85,7 @@ void read(const DataStatement& s) {
   const Section section = sectionOf(s);
   const View target = ssctp(s.number);
   if (s.fileForm == 'h') {
-    if (!readHeaderArray(s, section, target)) return;
+    readHeaderArray(s, section, target);
   } else {
     readText(s, section, target);
   }

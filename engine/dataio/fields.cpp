@@ -44,24 +44,13 @@ std::string general(float value, int width, int digits, int exponentDecimals) {
 
 }  // namespace
 
-std::string ovptcs(char position, std::string_view text, std::size_t width, char cut) {
+std::string ovptcs(char position, std::string_view text, std::size_t width) {
   require(width > 2, "E-WIDTH too small");
   text = withoutTrailingBlanks(text);
-  if (text.size() <= width) {
-    const std::size_t free = width - text.size();
-    const std::size_t before = position == 'l' ? 0 : position == 'r' ? free : free / 2;
-    return padded(std::string(before, ' ') + std::string(text), width);
-  }
-  const std::size_t room = width - 2;
-  std::size_t front = room;  // characters kept before the cut
-  if (cut == 'l') front = 0;
-  if (cut == 'c') front = (room + 1) / 2;
-  if (cut == 'd') {
-    const std::size_t suffix = text.size() - std::min(text.find('.'), text.size());
-    if (suffix <= room) front = room - suffix;
-  }
-  const std::size_t back = room - front;
-  return std::string(text.substr(0, front)) + ".." + std::string(text.substr(text.size() - back));
+  if (text.size() > width) return std::string(text.substr(0, width - 2)) + "..";
+  const std::size_t free = width - text.size();
+  const std::size_t before = position == 'l' ? 0 : position == 'r' ? free : free / 2;
+  return padded(std::string(before, ' ') + std::string(text), width);
 }
 
 std::string realField(float value) {

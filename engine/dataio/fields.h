@@ -4,10 +4,8 @@
 #include <string>
 #include <string_view>
 
-/// Places a text in a field: position 'l' left, 'c' centred, 'r' right. One that is too long is cut, marked
-/// by "..": cut 'r' at its end, 'l' at its beginning, 'c' in its middle, 'd' before its first "." so that a
-/// file keeps its suffix.
-std::string ovptcs(char position, std::string_view text, std::size_t width, char cut = 'r');
+/// Places a text in a field: 'l' left, 'c' centred, 'r' right. One that is too long is cut, marked by "..".
+std::string ovptcs(char position, std::string_view text, std::size_t width);
 
 /// A real with eight digits in 15 places, as text files hold it. Tiny and large ones have nine and an
 /// exponent.
