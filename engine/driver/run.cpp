@@ -3,13 +3,16 @@
 
 #include "driver/run.h"
 
+#include "closure/closure.h"
 #include "dataio/data_files.h"
 #include "driver/simulation.h"
 #include "registry/auxiliary_files.h"
 #include "setup/options.h"
+#include "setup/pass_plan.h"
 #include "setup/run_files.h"
 #include "setup/start.h"
 #include "statements/storage.h"
+#include "support/clock.h"
 #include "support/failure.h"
 #include "support/messages.h"
 
@@ -17,33 +20,42 @@ namespace {
 
 constexpr const char* identification = "<Tarsalo-kw 29-NOV-2013 (a Kelmar-generated program)>";
 
+void describeProgram() {
+  const std::string line(50, '+');
+  say("\n{}\n This run of the program", line);
+  klcdpd(kgclos());
+  say("\n{}", line);
+}
+
 void setUp(const std::filesystem::path& auxiliaryStem, const std::vector<std::string>& words) {
   const CommandLine line = ovstrt(words, identification);
   readInstructions(line);
   kgopcf();
   loadAuxiliaryFiles(auxiliaryStem, model().creation);
+  describeProgram();
   kgondf();
   nameRunFiles();
   kgoadf();
   kgntds();
-  openNamedLog();
 }
 
 void carryOut() {
   Simulation simulation(setup::options, runFiles);
   simulation.run();
+  if (setup::options.solving.reportTimes) say(" [Total CPU is {} seconds.]", ovcpu());
   finishNewFiles();
-  kgcmf();
   simulation.tellWarnings();
 }
 
 }  // namespace
 
 int run(const Model& program, const std::filesystem::path& auxiliaryStem, int count, char** words) {
-  return ovstop(failureOf([&] {
+  const std::string failure = failureOf([&] {
     Routine here{"KGPROG"};
     setModel(program);
     setUp(auxiliaryStem, {words + 1, words + count});
     carryOut();
-  }));
+  });
+  kgcmf();
+  return ovstop(failure);
 }

@@ -10,6 +10,8 @@
 #include "dataio/data_files.h"
 #include "dataio/data_versions.h"
 #include "driver/run_position.h"
+#include "eqsystem/condensation_file.h"
+#include "eqsystem/equations_file.h"
 #include "eqsystem/sizes.h"
 #include "registry/rxinc1.h"
 #include "results/shock_check.h"
@@ -39,18 +41,19 @@ class StageTimer {
   Moment start_ = now();
 };
 
-/// Whether the Command file says what is exogenous; then it is checked even without a simulation.
-bool hasClosure() {
-  return isGiven("exogenous") || isGiven("endogenous") || isGiven("rest") || isGiven("swap");
-}
-
 void runAll(std::span<const Driver> drivers, Pass& pass) {
   for (const Driver driver : drivers) driver(pass);
 }
 
+void deliver(Pass& pass, EquationSystem& system) {
+  pass.system = &system;
+  runAll(model().equations, pass);
+  pass.system = nullptr;
+}
+
 }  // namespace
 
-Simulation::Simulation(const Options& options, const RunFiles& files) : options_(options) {
+Simulation::Simulation(const Options& options, const RunFiles& files) : options_(options), files_(files) {
   if (!options.simulation) return;
   if (!files.solution.empty()) {
     solutionFile_.emplace(files.solution);
@@ -78,13 +81,18 @@ void Simulation::preliminaryPass() {
   kgpf1 = {};
   kgpf1.preliminary = true;
   rxinc1::smnd.assign(rxinc1::numvc, 'y');
-  Pass pass = nextPass();
-  kgrftd(kgpf1);
-  formulas(pass);
-  kgcdf();
+  if (startsFromEquations()) {
+    startFromValues(files_.oldValues);
+  } else {
+    Pass pass = nextPass();
+    kgrftd(kgpf1);
+    formulas(pass);
+    kgcdf();
+  }
   kgpf1.preliminary = false;
   kgpreq();
   if (options_.simulation) kgapr2();
+  if (!files_.condensation.empty()) kgcnsi(files_.condensation);
   ssalvc();
   ssaluc();
   variables_ = resultVariables();
@@ -137,10 +145,19 @@ void Simulation::solvePass(Calculation& calculation) {
         kgpf1.subinterval);
   }
   Pass pass = nextPass();
-  kgrftd(kgpf1);
-  formulas(pass);
+  if (kgpf1.isFirstPass() && startsFromEquations()) {  // and from the values of that run
+    chooseEnvironment();
+    gatherShocks();
+  } else {
+    kgrftd(kgpf1);
+    formulas(pass);
+  }
   kgcdf();
-  if (!options_.simulation) return;
+  kgwacv();
+  if (!options_.simulation) {
+    if (!files_.equations.empty()) equations(pass);
+    return;
+  }
 
   SolutionParts step;
   if (kgpf1.pass > 1 || kgpf1.calculation == 1) {
@@ -148,6 +165,7 @@ void Simulation::solvePass(Calculation& calculation) {
     if (kgpf1.pass == 1) {
       startData_ = currentData();
       firstStep_ = step;
+      firstSolution_ = system_.solution();
     }
   } else {  // from the same data, a shock n times as small has results n times as small
     step = firstStep_;
@@ -156,6 +174,9 @@ void Simulation::solvePass(Calculation& calculation) {
       for (float& change : solution) change *= part;
     }
     putIntoVariables(variables_, step.front());
+    std::vector<float> solution = firstSolution_;
+    for (float& change : solution) change *= part;
+    compareSolution(solution, position(), solverMemory_);
   }
   accuracy_->kgsmv(step.front(), 1.0 / options_.subintervals);
   calculation.kgcbsl(step);
@@ -173,7 +194,7 @@ void Simulation::formulas(Pass& pass) {
     runAll(drivers.subspan(done, static_cast<std::size_t>(mark) - done), pass);
     done = static_cast<std::size_t>(mark);
   };
-  if (kgpf1.isFirstPass() && (options_.simulation || hasClosure())) {
+  if (kgpf1.isFirstPass() && (options_.simulation || kgclos())) {
     runUntil(model().closureAfter);
     chooseEnvironment();
     if (options_.simulation && !shocksNeedCoefficients()) gatherShocks();
@@ -184,16 +205,13 @@ void Simulation::formulas(Pass& pass) {
 }
 
 void Simulation::chooseEnvironment() {
-  enini();
+  kgen();
   system_.setClosure(closure::exogenous);
 }
 
 void Simulation::gatherShocks() {
   kgshk();
   refuseImpossibleShocks(options_.steps, options_.subintervals, options_.method);
-  for (const int v : closure::exogenous.variables()) {  // what neither moves nor is shocked needs no entries
-    rxinc1::smnd(v) = closure::exogenous.hasAll(v) && closure::shocked.count(v) == 0 ? 'n' : 'y';
-  }
   subtotals_ = uxuist();
   if (!subtotals_.empty()) say(" (Number of subtotal columns is {}.)", subtotals_.size());
   wanted_ = kgssim(kgpf1.calculations);
@@ -201,14 +219,30 @@ void Simulation::gatherShocks() {
       variables_, AccuracyPlan{calculations(), wanted_.followed, accuracyFile_ ? &*accuracyFile_ : nullptr});
 }
 
+/// Fills the linear system of the pass. That of the first pass may be kept, or be that of an earlier run.
+void Simulation::equations(Pass& pass) {
+  WholeMatrix whole;
+  const bool keeps = kgpf1.isFirstPass() && !files_.equations.empty();
+  const bool takes = kgpf1.isFirstPass() && startsFromEquations();
+  if (keeps) {
+    deliver(pass, whole);
+    kgoreq(files_.equations, whole);
+  }
+  if (!options_.simulation) return;
+  system_.begin(shocksOf(kgpf1.pass, kgpf1.steps));
+  if (takes) whole = rdeq4(files_.oldEquations);
+  if (keeps || takes) {
+    system_.take(whole);
+  } else {
+    deliver(pass, system_);
+  }
+}
+
 SolutionParts Simulation::solve(Pass& pass) {
   if (kgpf1.isFirstPass()) levels_ = kgorlv(variables_);
   {
     const StageTimer timer(options_.solving.reportTimes, "equations");
-    system_.begin(shocksOf(kgpf1.pass, kgpf1.steps));
-    pass.system = &system_;
-    runAll(model().equations, pass);
-    pass.system = nullptr;
+    equations(pass);
   }
   {
     const StageTimer timer(options_.solving.reportTimes, "simulation");
@@ -325,6 +359,7 @@ void Simulation::runReports() {
     kgrftd(kgpf1);
     formulas(reports);
     kgcdf();
+    kgwacv();
   }
   kgpf1.postSimulation = 0;
   say("\n [Finished the Post-sim Job.]\n");

@@ -37,7 +37,9 @@ class Simulation {
   void runReports();
 
   void formulas(Pass& pass);
+  void equations(Pass& pass);
   void chooseEnvironment();
+  bool startsFromEquations() const { return !files_.oldEquations.empty(); }
   void gatherShocks();
   SolutionParts solve(Pass& pass);
   SolutionParts backsolve(Pass& pass);
@@ -50,6 +52,7 @@ class Simulation {
   Pass nextPass() const;
 
   const Options& options_;
+  const RunFiles& files_;
   std::optional<SolutionFile> solutionFile_;
   std::optional<AccuracyFile> accuracyFile_;
   std::vector<ResultVariable> variables_;
@@ -62,7 +65,8 @@ class Simulation {
 
   // Of the current subinterval:
   DataVersion startData_;
-  SolutionParts firstStep_;  ///< of the first calculation; the others' first steps are parts of it
+  SolutionParts firstStep_;           ///< of the first calculation; the others' first steps are parts of it
+  std::vector<float> firstSolution_;  ///< what the linear system gave for it
   std::vector<SolutionParts> made_;
   std::vector<DataVersion> madeData_;
 

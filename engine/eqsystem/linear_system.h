@@ -27,6 +27,8 @@ class LinearSystem : public EquationSystem {
   /// The right-hand sides, in the order of the shocks: the sums of coefficient times shock, which the
   /// solution then replaces.
   RightSides right();
+  /// The solution for the whole shock.
+  const std::vector<float>& solution() const { return right_.front(); }
 
   /// The changes of all components of the system in one part: what was solved, and what was shocked.
   void putIntoVariables(int part) const;

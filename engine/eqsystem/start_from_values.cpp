@@ -95,7 +95,9 @@ void readValues(har::Reader& file) {
   say("\n (Reading pre-sim values from the old SLC file.)");
   for (int c = 1; c <= rxinc1::numcs; ++c) {
     const har::Header* const header = file.find(fourDigits(c));
-    if (header == nullptr || rxinc1::cspostsim(c) == 'y') continue;
+    const bool isThere = header != nullptr && rxinc1::cspostsim(c) != 'y';
+    rxinc1::cscalc(c) = isThere ? 'y' : 'n';
+    if (!isThere) continue;
     const View view = ssctp(c);
     const auto count = static_cast<std::size_t>(view.count());
     const auto put = [&](const auto& values, auto* to) {

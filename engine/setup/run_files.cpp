@@ -31,9 +31,10 @@ struct NamedFile {
 };
 
 std::vector<NamedFile> namedFiles() {
-  return {{"Solution file", runFiles.solution}, {"Extrapolation accuracy file", runFiles.accuracy},
-          {"SLC file", coefficientFiles.slc},   {"UDC file", coefficientFiles.udc},
-          {"AVC file", coefficientFiles.avc},   {"CVL file", coefficientFiles.cvl},
+  return {{"Equations file", runFiles.equations}, {"Condensation information file", runFiles.condensation},
+          {"Solution file", runFiles.solution},   {"Extrapolation accuracy file", runFiles.accuracy},
+          {"SLC file", coefficientFiles.slc},     {"UDC file", coefficientFiles.udc},
+          {"AVC file", coefficientFiles.avc},     {"CVL file", coefficientFiles.cvl},
           {"Display file", displayFile.name}};
 }
 
@@ -48,6 +49,27 @@ std::string nameOf(std::string_view what, std::string_view phrase, std::string_v
   fail(filled("E-{} name not specified", what));
 }
 
+/// The linear system that the run starts from, or the one that it keeps.
+void nameEquationsFiles() {
+  if (const std::optional<std::string> old = takeWord("use equations file")) {
+    if (!options.simulation) {
+      say("\n %% An Equations file can only be used for a simulation.");
+      fail("E-Cannot do sim so cannot use Eq file");
+    }
+    if (isGiven("use bcv file")) {
+      say("%% Sorry, \"use bcv file\" no longer supported.\n   It was replaced by \"use slc file\".");
+      fail("E-Use BCV file no longer supported");
+    }
+    const std::string root = fileNameIn(*old, ovsuf("eq")), values = takeWord("use slc file").value_or(root);
+    runFiles.oldEquations = root + std::string(ovsuf("eq"));
+    runFiles.oldValues = fileNameIn(values, ".slc") + ".slc";
+    oviefn("Using existing Equations file", runFiles.oldEquations);
+    oviefn("Using existing SLC file", runFiles.oldValues);
+  } else if (const std::optional<std::string> made = takeWord("equations file =")) {
+    runFiles.equations = fileNameIn(*made, ovsuf("eq")) + std::string(ovsuf("eq"));
+  }
+}
+
 void nameCoefficientFiles(const std::string& root) {
   const bool slc = cmpyn("slc file", "Will produce SLC file", "Will not produce SLC file").value_or(true);
   const bool udc = cmpyn("UDC file", "Will produce UDC file", "Will not produce UDC file").value_or(false);
@@ -57,6 +79,10 @@ void nameCoefficientFiles(const std::string& root) {
     fail("E-AVC/SLC/UDC problem");
   }
   if (slc) coefficientFiles.slc = root + ".slc";
+  if (slc && coefficientFiles.slc == runFiles.oldValues) {
+    say("\n %% The new SLC file can't have the name of the one that the run starts from.");
+    fail("E-Old/new SLC name clash");
+  }
   if (udc) coefficientFiles.udc = root + ".udc";
   if (avc) coefficientFiles.avc = root + ".avc";
 }
@@ -75,6 +101,9 @@ void nameOtherValues() {
 void nameRunFiles() {
   Routine here{"KGONDF"};
   std::string root = kgcmrt().value_or(ovcm::commandFile.string());
+  nameEquationsFiles();
+  if (const auto name = takeWord("condensation information file ="))
+    runFiles.condensation = fileNameIn(*name);
   if (options.simulation) {
     root = nameOf("Solution file", "solution file =", ".sl4");
     runFiles.solution = root + ".sl4";

@@ -9,6 +9,11 @@
 struct RunFiles {
   std::filesystem::path solution;
   std::filesystem::path accuracy;  ///< the Extrapolation Accuracy file
+  std::filesystem::path equations;     ///< keeps the linear system of the first pass
+  std::filesystem::path condensation;  ///< a text on what condensation made of the model
+
+  // A run can start from the linear system of an earlier one and the values of coefficients there.
+  std::filesystem::path oldEquations, oldValues;
 };
 inline RunFiles runFiles;
 
