@@ -6,7 +6,6 @@
 
 #include <benchmark/benchmark.h>
 #include <malloc.h>
-#include <suitesparse/klu.h>
 
 #include <algorithm>
 #include <cmath>
@@ -17,7 +16,7 @@
 #include <numeric>
 #include <random>
 
-#include "solve/lu/lu.h"
+#include "klu.h"
 
 namespace {
 std::size_t inUse = 0, peak = 0;  // bytes of the whole program
@@ -219,37 +218,6 @@ void again(benchmark::State& state, const lu::Matrix& matrix) {
   }
 }
 
-/// KLU's view of a matrix and its factors.
-struct Klu {
-  explicit Klu(const lu::Matrix& matrix)
-      : start(matrix.start),
-        row(matrix.row),
-        value(matrix.value.begin(), matrix.value.end()),
-        x(matrix.size) {
-    klu_defaults(&common);
-  }
-  ~Klu() { release(); }
-  void release() {
-    klu_free_numeric(&numeric, &common);
-    klu_free_symbolic(&symbolic, &common);
-  }
-  int size() const { return static_cast<int>(x.size()); }
-  void analyse() {
-    symbolic = klu_analyze(size(), start.data(), row.data(), &common);
-    numeric = klu_factor(start.data(), row.data(), value.data(), symbolic, &common);
-  }
-  void solve() {
-    std::fill(x.begin(), x.end(), 1.0);
-    klu_solve(symbolic, numeric, size(), 1, x.data(), &common);
-    benchmark::DoNotOptimize(x.data());
-  }
-  std::vector<int> start, row;
-  std::vector<double> value, x;
-  klu_common common{};
-  klu_symbolic* symbolic = nullptr;
-  klu_numeric* numeric = nullptr;
-};
-
 void firstKlu(benchmark::State& state, const lu::Matrix& matrix) {
   Klu klu(matrix);
   for ([[maybe_unused]] auto round : state) {
@@ -264,7 +232,7 @@ void againKlu(benchmark::State& state, const lu::Matrix& matrix) {
   Klu klu(matrix);
   klu.analyse();
   for ([[maybe_unused]] auto round : state) {
-    klu_refactor(klu.start.data(), klu.row.data(), klu.value.data(), klu.symbolic, klu.numeric, &klu.common);
+    klu.factoriseAgain();
     klu.solve();
   }
 }
