@@ -17,6 +17,7 @@
 #include "manual/references.h"
 #include "registry/components.h"
 #include "registry/rxinc1.h"
+#include "setup/options.h"
 #include "support/failure.h"
 #include "support/files.h"
 #include "support/messages.h"
@@ -320,13 +321,15 @@ void uxesv() {
 }  // namespace
 
 bool kgclos() {
-  const auto phrases = {"exogenous", "endogenous", "modify", "rest", "swap", "use environment", "take"};
+  const auto phrases = {"exogenous", "endogenous",      "modify", "rest",
+                        "swap",      "use environment", "take",   "SVI file"};
   return std::ranges::any_of(phrases, isGiven);
 }
 
 void kgen() {
   Routine here{"KGEN"};
   if (const auto file = takeWord("SVI file =")) kgwcli(fileNameIn(*file));
+  if (!setup::options.simulation && !kgclos()) return;
   say("\n CHOICE OF ECONOMIC ENVIRONMENT");
   enini();
   uxesv();

@@ -8,7 +8,8 @@ namespace closure {
 inline Selection exogenous;  ///< all others are endogenous
 }
 
-/// Whether the Command file says anything of the closure.
+/// Whether the Command file says anything of the closure, or wants a description of what can be chosen. Then
+/// kgen() is due even without a simulation.
 bool kgclos();
 
 /// The choice of the economic environment: sets the closure, saves it as an Environment file and describes it

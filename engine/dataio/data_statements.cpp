@@ -219,3 +219,7 @@ void kgscrs(const Pass& pass, const DataStatement& s) {
     write(s);
   }
 }
+
+void skipReads() {
+  alreadyRead.assign(rxinc1::numrd, true);
+}

@@ -13,3 +13,6 @@ void kgscrs(const Pass& pass, const axs::DataStatement& statement);
 /// Whether a data statement has anything to do on a pass. flag: what rxinc5::doig says of it. wasRead: the
 /// run has read these data already.
 bool isDue(const axs::DataStatement& statement, char flag, const Pass& pass, bool wasRead);
+
+/// The values of all coefficients have come from an earlier run: the simulation doesn't read the data again.
+void skipReads();
