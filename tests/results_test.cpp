@@ -24,6 +24,7 @@
 #include "results/wanted_results.h"
 #include "setup/command_file.h"
 #include "setup/options.h"
+#include "solution_reader.h"
 #include "statements/storage.h"
 #include "support/failure.h"
 #include "tables.h"
@@ -159,47 +160,6 @@ TEST_F(Results, AgreeWhateverTheStepsAndSubintervals) {
     EXPECT_NEAR(quantities[7] + prices[7], whole[7], 1e-5) << c.subintervals << " " << c.steps[0];
   }
 }
-/// Reads a Solution file as another program would.
-class SolutionReader {
- public:
-  explicit SolutionReader(const std::filesystem::path& name) : file_(name), names_(file_.texts("VARS")) {}
-
-  /// The result of a component under a header; nothing when it isn't there.
-  std::optional<float> result(const std::string& variable, int component,
-                              const std::string& header = "CUMS") {
-    return value(variable, component, {"CMND", "CMNL", "PCUM"}, header);
-  }
-  std::optional<float> shock(const std::string& variable, int component) {
-    return value(variable, component, {"SHCK", "SHCL", "PSHK"}, "SHOC");
-  }
-  har::Reader& file() { return file_; }
-
- private:
-  struct Headers {
-    const char *counts, *list, *starts;
-  };
-  std::optional<float> value(const std::string& variable, int component, Headers headers,
-                             const std::string& values) {
-    const auto j = static_cast<std::size_t>(std::ranges::find(names_, variable) - names_.begin());
-    const auto all = file_.integers("VNCP").values, counts = file_.integers(headers.counts).values,
-               list = file_.integers(headers.list).values, starts = file_.integers(headers.starts).values;
-    int place = component;
-    if (counts[j] < all[j]) {
-      std::size_t first = 0;
-      for (std::size_t i = 0; i < j; ++i)
-        first += counts[i] < all[i] ? static_cast<std::size_t>(counts[i]) : 0;
-      const auto own = std::span(list).subspan(first, static_cast<std::size_t>(counts[j]));
-      const auto found = std::ranges::find(own, component);
-      if (found == own.end()) return {};
-      place = static_cast<int>(found - own.begin()) + 1;
-    }
-    return file_.reals(values).values[static_cast<std::size_t>(starts[j] + place - 2)];
-  }
-
-  har::Reader file_;
-  std::vector<std::string> names_;
-};
-
 TEST_F(Results, SolutionFileTellsWhatWasSimulatedAndWhatCameOut) {
   Outcome outcome = simulate(variables, 1, {2, 4, 6});
   rxinc1::vclev(p) = -1;
@@ -221,14 +181,12 @@ TEST_F(Results, SolutionFileTellsWhatWasSimulatedAndWhatCameOut) {
               &levels});
 
   SolutionReader reader(folder / "market.sl4");
-  EXPECT_NEAR(*reader.result("w", 1), -16, 2e-3);
-  EXPECT_EQ(reader.result("w", 3), outcome.results[0][9]);
-  EXPECT_EQ(reader.result("w", 1, "002S"), outcome.results[2][7]);
-  EXPECT_EQ(reader.result("p", 3), 0);
-  EXPECT_EQ(reader.result("p", 1), std::nullopt);  // not retained
-  EXPECT_EQ(reader.shock("x", 2), 20);
-  EXPECT_EQ(reader.shock("p", 1), -30);
-  EXPECT_EQ(reader.shock("p", 2), std::nullopt);
+  EXPECT_NEAR(*reader.results("w")[0], -16, 2e-3);
+  EXPECT_EQ(reader.results("w")[2], outcome.results[0][9]);
+  EXPECT_EQ(reader.results("w", "002S")[0], outcome.results[2][7]);
+  EXPECT_THAT(reader.results("p"), ElementsAre(std::nullopt, 0, 0));  // one isn't retained
+  EXPECT_THAT(reader.shocks("x"), ElementsAre(20, 20, 20));
+  EXPECT_THAT(reader.shocks("p"), ElementsAre(-30, std::nullopt, std::nullopt));
   har::Reader& in = reader.file();
   EXPECT_THAT(in.integers("OREX").values, ElementsAre(3, 1, 0, 0));
   EXPECT_THAT(in.integers("ORND").values, ElementsAre(0, 2, 1, 3));

@@ -215,6 +215,7 @@ void Simulation::gatherShocks() {
   subtotals_ = uxuist();
   if (!subtotals_.empty()) say(" (Number of subtotal columns is {}.)", subtotals_.size());
   wanted_ = kgssim(kgpf1.calculations);
+  description_ = uxvdcf(method());
   accuracy_.emplace(
       variables_, AccuracyPlan{calculations(), wanted_.followed, accuracyFile_ ? &*accuracyFile_ : nullptr});
 }
@@ -341,7 +342,7 @@ void Simulation::writeResults() {
   if (!solutionFile_) return;
   solutionFile_->write({.variables = variables_,
                         .method = method(),
-                        .description = uxvdcf(method()),
+                        .description = description_,
                         .retained = wanted_.retained,
                         .whole = results_.front(),
                         .parts = subtotalResults(subtotals_, results_),

@@ -60,6 +60,7 @@ class Simulation {
   SolverMemory solverMemory_;
   std::vector<Subtotal> subtotals_;
   WantedResults wanted_;
+  std::vector<std::string> description_;
   std::optional<SolutionAccuracy> accuracy_;
   Levels levels_;
 

@@ -1,0 +1,104 @@
+// Money has no effect of its own: when the exchange rate alone rises, all prices and values rise with it and
+// nothing real moves. And an economy whose factors and markets abroad all grow by the same part just becomes
+// larger.
+
+#include <set>
+
+#include "economy_run.h"
+#include "support/messages.h"
+
+namespace {
+
+enum class Measure { Price, Quantity, Value, Ratio };
+
+/// How a percentage change is measured, which its name tells with few exceptions.
+Measure measureOf(const std::string& variable) {
+  static const std::set<std::string> ratios{
+      "pf4",           "pf0cif",      "p0realdev",      "p0toft",          "pLabEff_p1prim",
+      "pLabEff_p3tot", "p3tot_p0GNE", "p0GNE_p0GDPExp", "p0GDPExp_p1prim", "pCap_p1prim",
+      "pCap_p2tot",    "p2tot_p0GNE", "w0gdpdif",       "x0gdpdif",        "x4_ntrad"};
+  static const std::set<std::string> quantities{"f4q",     "f5tot",  "q1",      "utilityh",
+                                                "rtaxtot", "employ", "employ_i"};
+  if (ratios.contains(variable)) return Measure::Ratio;
+  if (quantities.contains(variable) || variable[0] == 'x' || variable.starts_with("workers"))
+    return Measure::Quantity;
+  if (variable[0] == 'p') return Measure::Price;
+  return variable[0] == 'w' || variable == "gftslack" ? Measure::Value : Measure::Ratio;
+}
+
+/// What is measured in neither money nor numbers of people.
+const std::set<std::string> parameters{"SGEN", "SOCC", "SFAC", "SSR1", "SSR2", "SSR3", "SOUT",
+                                       "FRIS", "EPS",  "XGRP", "XELA", "XELG", "GSHI"};
+
+struct Growth {
+  const char* name;
+  std::vector<std::string> economy;
+  std::string shocks;
+  double prices, quantities;  ///< in percent; values rise with both
+};
+
+class Homogeneity : public EconomyRun, public testing::WithParamInterface<Growth> {
+ protected:
+  static double expected(Measure measure) {
+    const Growth& growth = GetParam();
+    switch (measure) {
+      case Measure::Price:
+        return growth.prices;
+      case Measure::Quantity:
+        return growth.quantities;
+      case Measure::Value:
+        return growth.prices + growth.quantities;
+      default:
+        return 0;
+    }
+  }
+};
+
+TEST_P(Homogeneity, HoldsWithEveryMethod) {
+  constexpr double rounding = 1e-4;
+  // What nobody buys has no price, and a group without members no income.
+  const std::set<std::string> mayBeEmpty{"p1",     "p1_s",     "p3totq",   "winchouq",
+                                         "x3totq", "xinchouq", "xdispincq"};
+  // These means carry a constant 1 beside their weights.
+  const std::set<std::string> exempt{"p1cst_i", "p1cst_04", "p1mat_ci", "p1mat_04", "p1mat_csi"};
+  makeEconomy(GetParam().economy);
+  har::Reader before("basedata.har");
+  for (const char* method : {"method = johansen ;", "method = euler ;\nsteps = 3 ;",
+                             "method = midpoint ;\nsteps = 2 4 ;", "method = gragg ;\nsteps = 2 4 6 ;"}) {
+    SCOPED_TRACE(method);
+    SolutionReader solution = simulate(PROGRAM, commands(GetParam().shocks + method));
+    for (const std::string& variable : solution.variables()) {
+      if (solution.type(variable) != 'p' || exempt.contains(variable)) continue;
+      const double rise = expected(measureOf(variable));
+      for (const float change : solution.changes(variable)) {
+        if (change == 0 && mayBeEmpty.contains(variable)) continue;
+        EXPECT_NEAR(change, rise, rounding) << variable;
+      }
+    }
+    har::Reader after("basedata-after.har");
+    for (const har::Header& header : before.headers()) {
+      if (header.type == har::Type::Texts) continue;
+      const double rise = parameters.contains(header.name) ? 0
+                          : header.name == "WORK"          ? expected(Measure::Quantity)
+                                                           : expected(Measure::Value);
+      const std::vector<float> old = before.reals(header.name).values,
+                               updated = after.reals(header.name).values;
+      ASSERT_EQ(old.size(), updated.size());
+      for (std::size_t i = 0; i < old.size(); ++i) {
+        EXPECT_NEAR(updated[i], old[i] * (1 + rise / 100), std::abs(old[i]) * rounding / 100) << header.name;
+      }
+    }
+  }
+}
+
+INSTANTIATE_TEST_SUITE_P(
+    Of, Homogeneity,
+    testing::Values(Growth{"Prices", {}, "shock phi = 1 ;\n", 1, 0},
+                    Growth{"Quantities",
+                           {"--uniform-growth"},
+                           "shock x1cap = uniform 1 ;\nshock x1lnd = uniform 1 ;\nshock f4q = uniform 1 ;\n",
+                           0,
+                           1}),
+    [](const auto& test) { return test.param.name; });
+
+}  // namespace

@@ -1,0 +1,57 @@
+#pragma once
+// Runs a program in a folder of its own, as a user does, and reads what it leaves there.
+
+#include <gmock/gmock.h>
+#include <unistd.h>
+
+#include <filesystem>
+#include <fstream>
+#include <sstream>
+#include <string>
+#include <vector>
+
+#include "../solution_reader.h"
+#include "support/system.h"
+
+/// How a run ended and what it said.
+struct Ending {
+  int status;
+  std::string told;
+};
+
+class RunTest : public testing::Test {
+ protected:
+  RunTest() {
+    std::filesystem::create_directories(folder_);
+    std::filesystem::current_path(folder_);
+  }
+  ~RunTest() override {
+    std::filesystem::current_path("/");
+    std::filesystem::remove_all(folder_);
+  }
+
+  /// The name of the run is that of its Command file and of the results.
+  static Ending run(const std::string& program, const std::string& name, const std::string& commandFile) {
+    write(name + ".cmf", commandFile);
+    const int status = ChildProcess(program, {"-cmf", name + ".cmf"}, name + ".out").wait();
+    return {status, contentOf(name + ".out")};
+  }
+  /// The results of a run that must end well.
+  static SolutionReader simulate(const std::string& program, const std::string& commandFile,
+                                 const std::string& name = "run") {
+    const Ending ending = run(program, name, commandFile);
+    EXPECT_EQ(ending.status, 0) << commandFile << ending.told;
+    return SolutionReader(name + ".sl4");
+  }
+
+  static void write(const std::string& file, const std::string& text) { std::ofstream(file) << text; }
+  static std::string contentOf(const std::string& file) {
+    std::stringstream text;
+    text << std::ifstream(file).rdbuf();
+    return text.str();
+  }
+
+ private:
+  har::Unnoticed quietly_;
+  std::filesystem::path folder_ = std::filesystem::temp_directory_path() / ("run" + std::to_string(getpid()));
+};
