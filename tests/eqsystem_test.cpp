@@ -296,6 +296,34 @@ TEST_P(ShortRun, GivesASystemThatCanBeSolved) {
   EXPECT_NEAR(change("employ_i"), 0, 1e-3);
 }
 
+/// The second run takes the linear system of its first pass and the values of all coefficients from the first
+/// run; its second pass then goes on from the updated data.
+TEST_F(SmallEconomy, IsSimulatedAgainFromTheEquationsOfAnEarlierRun) {
+  const auto simulate = [](const std::string& name, const std::string& statements) {
+    std::ofstream(name + ".cmf") << "file BASEDATA = basedata.har ; file GROUPS = groups.har ;\n"
+                                 << "updated file BASEDATA = " << name << "-after.har ;\n"
+                                 << "method = euler ; steps = 2 ; shock t0imp = uniform -10 ;\n"
+                                 << "verbal description = Tariffs fall ;\n"
+                                 << statements;
+    EXPECT_EQ(ChildProcess(TARSALO_MODEL, {"-cmf", name + ".cmf"}, name + ".out").wait(), 0);
+    std::vector<float> results = har::Reader(name + ".sl4").reals("CUMS").values;
+    har::Reader data(name + "-after.har");
+    for (const har::Header& header : data.headers()) {
+      if (header.type != har::Type::LabelledReals) continue;
+      std::ranges::copy(data.reals(header.name).values, std::back_inserter(results));
+    }
+    return results;
+  };
+  const std::vector<float> first =
+      simulate("first", std::string(shortRun) +
+                            "fgretall ; rest endogenous ;\nequations file = first ; save "
+                            "environment file first ;\n");
+  const std::vector<float> second =
+      simulate("second", "use equations file first ; use environment file first ;\n");
+  ASSERT_GT(first.size(), 1000U);
+  EXPECT_THAT(second, testing::Pointwise(testing::FloatNear(0.01F), first));
+}
+
 INSTANTIATE_TEST_SUITE_P(Economy, ShortRun,
                          testing::Values(std::vector<std::string>{"--goods", "12"},
                                          std::vector<std::string>{"--goods", "60", "--households", "100"}));
