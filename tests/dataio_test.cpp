@@ -26,6 +26,7 @@
 #include "registry/sets.h"
 #include "setup/command_file.h"
 #include "statements/storage.h"
+#include "support/answers.h"
 #include "support/failure.h"
 #include "support/settings.h"
 #include "tables.h"

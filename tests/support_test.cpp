@@ -8,6 +8,7 @@
 #include <fstream>
 #include <sstream>
 
+#include "support/answers.h"
 #include "support/arithmetic.h"
 #include "support/ask_file.h"
 #include "support/assertions.h"
@@ -288,19 +289,18 @@ TEST_F(Support, UserNamesAFileThatCanBeOpened) {
     tried.push_back(name);
     return name == "good.sl4";
   };
-  const auto answer = [&] {
-    const std::string next = answers.back();
+  typedLine = [&](std::string& line) {
+    line = answers.back();
     answers.pop_back();
-    return next;
+    return true;
   };
   shownBy([&] {
-    EXPECT_EQ(opsfl({.suffix = ".sl4"}, open, answer), "good.sl4");
-    EXPECT_EQ(opsfl({.name = "given.SL4", .suffix = ".sl4"}, open, answer), std::nullopt);
-    EXPECT_EQ(failureOf([&] { opsfl({.name = "given", .essential = true}, open, answer); }),
+    EXPECT_EQ(opsfl({.suffix = ".sl4"}, open), "good.sl4");
+    EXPECT_EQ(opsfl({.name = "given.SL4", .suffix = ".sl4"}, open), std::nullopt);
+    EXPECT_EQ(failureOf([&] { opsfl({.name = "given", .essential = true}, open); }),
               "E-Unable to open an essential file");
     settings.askAgain = false;
-    EXPECT_EQ(failureOf([&] { opsfl({.name = "given"}, open, answer); }),
-              "E-Unexpected input in non-recovery mode");
+    EXPECT_EQ(failureOf([&] { opsfl({.name = "given"}, open); }), "E-Unexpected input in non-recovery mode");
   });
   EXPECT_THAT(tried, ElementsAre("bad.sl4", "good.sl4", "given.SL4", "given", "given"));
 }

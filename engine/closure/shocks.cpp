@@ -245,10 +245,11 @@ bool needsCoefficients(const Statement& statement) {
 }  // namespace
 
 bool shocksNeedCoefficients() {
-  return std::ranges::any_of(ovcm::statements, [](const Statement& statement) {
-    const auto keyword = std::ranges::find(keywords, statement.word(1), &ShockKeyword::keyword);
-    return keyword != keywords.end() && (keyword->meaning != Meaning::Shock || needsCoefficients(statement));
-  });
+  return ovcm::isBeingMade || std::ranges::any_of(ovcm::statements, [](const Statement& statement) {
+           const auto keyword = std::ranges::find(keywords, statement.word(1), &ShockKeyword::keyword);
+           return keyword != keywords.end() &&
+                  (keyword->meaning != Meaning::Shock || needsCoefficients(statement));
+         });
 }
 
 void kgshk() {

@@ -23,7 +23,7 @@ inline std::vector<Shock> shocks;  ///< in variable and component order
 /// shocks their meaning, and drops zeros.
 void kgshk();
 
-/// Whether shocks are taken from coefficients: then these must be worked out before.
+/// Whether shocks are taken from coefficients, or may be: then these must be worked out before.
 bool shocksNeedCoefficients();
 
 /// Which part of the simulation a pass applies.

@@ -5,9 +5,10 @@
 
 #include "dataio/array_output.h"
 #include "dataio/data_files.h"
-#include "dataio/number_input.h"
 #include "registry/rxinc5.h"
 #include "setup/command_file.h"
+#include "support/answers.h"
+#include "support/ask_file.h"
 #include "support/assertions.h"
 #include "support/failure.h"
 #include "support/files.h"
@@ -151,21 +152,52 @@ void writeUsed(const UsedValue& used, const std::string& header, const std::stri
   out.close();
 }
 
-/// Asks for the name of a file in a run without a Command file. Text files may be left to the terminal.
-std::string askForName(int file, std::string_view what) {
-  const std::string heading = filled("{} DATA FILE WITH LOGICAL NAME '{}'", what, rxinc5::fllnam(file));
+/// Whether the user is asked for what no statement tells.
+bool asksUser() {
+  return ovcm::commandFile.empty() || ovcm::isBeingMade;
+}
+
+void tellHeading(std::string_view what, const std::string& logicalName) {
+  const std::string heading = filled("{} DATA FILE WITH LOGICAL NAME '{}'", what, logicalName);
   say("\n {}\n {}", heading, std::string(heading.size(), '-'));
-  const bool isText = rxinc5::flfm(file) != 'h';
-  say(" Please input the full name (including suffix) of this file.");
-  if (isText) say("  Enter a carriage-return to make this the terminal.");
-  std::string answer;
-  while (typedLine(answer)) {
-    answer = trimmed(answer);
-    if (!answer.empty() || isText) return answer;
-    if (!settings.askAgain) break;
-    say(" Please enter your answer again.");
-  }
-  fail("E-Unexpected input in non-recovery mode");
+}
+
+/// A text file that the run reads may be left to the terminal.
+std::string textFileOrTerminal(const std::function<bool(const std::string&)>& canUse) {
+  do {
+    say(" Please input the full name (including suffix) of this file, or\n"
+        "  enter a carriage-return to make this the terminal.");
+    const std::string name(withoutQuotes(ovincs()));
+    if (name.empty() || canUse(name)) return name;
+    say("\n Unable to open this.");
+  } while (ovdfnm());
+  fail("E-File not opened");
+}
+
+/// Asks for a file that the run can use beside those it has, and makes the answer a statement. The terminal
+/// has none.
+void askForName(const std::string& phrase, bool isText, UsedFile wanted, const std::vector<UsedFile>& files) {
+  const auto canUse = [&](const std::string& name) {
+    return accepted([&] {
+      wanted.name = fileNameIn(quotedName(name));
+      std::vector<UsedFile> all = files;
+      all.push_back(wanted);
+      requireDistinct(all);
+      if (wanted.isWritten) {
+        tryToCreate(wanted.name);
+      } else if (isText) {
+        if (!TextFile().open(wanted.name, TextFile::Mode::Read)) fail("E-File not opened");
+      } else {
+        har::Reader trial(wanted.name);
+      }
+    });
+  };
+  const bool mayBeTerminal = isText && !wanted.isWritten;
+  const std::string name = mayBeTerminal ? textFileOrTerminal(canUse) : opsfl({}, canUse).value_or("");
+  if (name.empty() && mayBeTerminal) return;
+  if (name.empty())
+    fail(wanted.isWritten ? "E-Unable to open updated data file" : "E-Unable to open original data file");
+  readStatements(phrase + " = " + quotedName(name) + " ;");
 }
 
 void bindOriginals(const Options& options, std::vector<UsedFile>& files) {
@@ -176,8 +208,10 @@ void bindOriginals(const Options& options, std::vector<UsedFile>& files) {
     if (rxinc5::fltyp(f) == "wuv" || (isNew && !options.writes)) continue;
     if (rxinc5::flstat(f) == 'a') name = rxinc5::flanam(f);
     const std::string& logicalName = rxinc5::fllnam(f);
-    if (name.empty() && ovcm::commandFile.empty()) {
-      name = askForName(f, isNew ? "NEW" : "ORIGINAL");
+    if (name.empty() && asksUser()) {
+      tellHeading(isNew ? "NEW" : "ORIGINAL", logicalName);
+      askForName("file " + logicalName, rxinc5::flfm(f) != 'h', {"", logicalName, isNew}, files);
+      takeNames(original);
       if (name.empty()) continue;
     }
     if (name.empty()) {
@@ -192,6 +226,10 @@ void bindOriginals(const Options& options, std::vector<UsedFile>& files) {
 void bindFurther(std::size_t slot, bool isWanted, const std::string& phrase, const std::string& what,
                  std::string_view code, std::vector<UsedFile>& files) {
   std::string& name = rxinc5::afn(rxinc5::numfl + 1)[slot];
+  if (isWanted && !isGiven(phrase) && asksUser()) {
+    messages::write("\n FILE TO CONTAIN UPDATED VERSIONS OF DATA\n  " + upperCase(what.substr(5)), {});
+    askForName(phrase, false, {"", phrase, true}, files);
+  }
   const auto given = takeWord(phrase + " =");
   if (given && !isWanted)
     say("\n %% For information only. \"{}\" is not needed in your Command file.", phrase);
@@ -207,7 +245,12 @@ void bindUpdated(const Options& options, std::vector<UsedFile>& files) {
     if (rxinc5::fltyp(f) == "new" || !isUpdated(f)) continue;
     const std::string& logicalName = rxinc5::fllnam(f);
     std::string& name = rxinc5::afn(f)[updated.slot];
-    if (name.empty() && ovcm::commandFile.empty()) name = askForName(f, "UPDATED VERSION OF");
+    if (name.empty() && asksUser()) {
+      tellHeading("UPDATED VERSION OF", logicalName);
+      askForName("updated file " + logicalName, rxinc5::flfm(f) != 'h', {"", "updated " + logicalName, true},
+                 files);
+      takeNames(updated);
+    }
     if (name.empty()) {
       failUnnamed(filled("updated data file with logical name '{}'", logicalName),
                   "updated file " + logicalName, "E-One updated data file not named");

@@ -6,6 +6,7 @@
 #include <algorithm>
 
 #include "support/allocation.h"
+#include "support/answers.h"
 #include "support/failure.h"
 #include "support/messages.h"
 #include "support/names.h"
@@ -148,11 +149,10 @@ std::vector<typename Kind::Value> readNumbers(const LineSource& source, std::int
 
 LineSource terminalLines() {
   return {[](std::string& line) {
-            while (typedLine(line)) {
-              line = withoutComment(line);
-              if (!wordsAndMarks(line, "").empty()) return true;
-            }
-            return false;
+            do {
+              line = ovincs();
+            } while (line.empty());
+            return true;
           },
           true};
 }
@@ -199,18 +199,6 @@ RepeatedReal ovctmr(std::string_view text) {
   item.ok = true;
   item.value = *value;
   return item;
-}
-
-std::string withoutComment(std::string_view line) {
-  std::string kept;
-  for (std::size_t i = 0; i < line.size(); ++i) {
-    if (line[i] == '!') {
-      if (i + 1 == line.size() || line[i + 1] != '!') break;
-      ++i;
-    }
-    kept += line[i];
-  }
-  return kept;
 }
 
 std::vector<std::string_view> wordsAndMarks(std::string_view line, std::string_view marks) {

@@ -4,7 +4,6 @@
 
 #include <cstdint>
 #include <functional>
-#include <iostream>
 #include <string>
 #include <string_view>
 #include <vector>
@@ -14,11 +13,6 @@ struct LineSource {
   /// The next line that holds anything, without its comment; false when there is none.
   std::function<bool(std::string& line)> next;
   bool isTerminal = false;  ///< a bad answer can be asked for again
-};
-
-/// The next line that the user types. What stands in for the user replaces it.
-inline std::function<bool(std::string& line)> typedLine = [](std::string& line) {
-  return static_cast<bool>(std::getline(std::cin, line));
 };
 
 /// What the user types, without comments.
@@ -42,7 +36,5 @@ struct RepeatedReal {
 };
 RepeatedReal ovctmr(std::string_view text);
 
-/// A line without its comment, which "!" begins; "!!" stands for the character itself.
-std::string withoutComment(std::string_view line);
 /// The words of a line: blanks and tabs separate them, and each of these characters is a word of its own.
 std::vector<std::string_view> wordsAndMarks(std::string_view line, std::string_view marks);

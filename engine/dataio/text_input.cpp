@@ -7,6 +7,7 @@
 #include "dataio/number_input.h"
 #include "dataio/text_array.h"
 #include "support/allocation.h"
+#include "support/answers.h"
 #include "support/failure.h"
 #include "support/messages.h"
 #include "support/names.h"
@@ -119,17 +120,9 @@ std::vector<T> valuesFrom(const LineSource& source, const std::vector<int>& size
 
 /// Asks in which order the user will type a matrix.
 std::string txortr() {
-  while (true) {
-    say("\n Are you going to input the data in row order [R] (the default)\n                       or in "
-        "column order     "
-        "[c] ?");
-    std::string answer;
-    if (!typedLine(answer)) failAtEnd();
-    answer = lowerCase(trimmed(answer));
-    if (answer.empty() || answer == "r") return "row";
-    if (answer == "c") return "col";
-    if (!settings.askAgain) fail("E-Unexpected input in non-recovery mode");
-  }
+  say("\n Are you going to input the data in row order [R] (the default)\n                       or in "
+      "column order     [c] ?");
+  return ansck(" rc") == 'c' ? "col" : "row";
 }
 
 void readTexts(TextFile& file, TextArray& array) {

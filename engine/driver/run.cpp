@@ -5,6 +5,7 @@
 
 #include "closure/closure.h"
 #include "dataio/data_files.h"
+#include "dialogue/dialogue.h"
 #include "driver/simulation.h"
 #include "registry/auxiliary_files.h"
 #include "setup/options.h"
@@ -28,15 +29,19 @@ void describeProgram() {
 }
 
 void setUp(const std::filesystem::path& auxiliaryStem, const std::vector<std::string>& words) {
-  const CommandLine line = ovstrt(words, identification);
+  CommandLine line = ovstrt(words, identification);
+  askForCommandFile(line);
   readInstructions(line);
-  kgopcf();
+  withAnswers(askOptions, kgopcf);
   loadAuxiliaryFiles(auxiliaryStem, model().creation);
   describeProgram();
-  kgondf();
-  nameRunFiles();
+  withAnswers(askSolution, [] {
+    kgondf();
+    nameRunFiles();
+  });
   kgoadf();
   kgntds();
+  if (!setup::options.simulation) writeCommandFile();
 }
 
 void carryOut() {

@@ -9,11 +9,11 @@
 #include "dataio/coefficient_files.h"
 #include "dataio/data_files.h"
 #include "dataio/data_versions.h"
+#include "dialogue/dialogue.h"
 #include "driver/run_position.h"
 #include "eqsystem/condensation_file.h"
 #include "eqsystem/equations_file.h"
 #include "eqsystem/sizes.h"
-#include "multistep/range_test.h"
 #include "registry/rxinc1.h"
 #include "results/shock_check.h"
 #include "setup/command_file.h"
@@ -206,17 +206,20 @@ void Simulation::formulas(Pass& pass) {
 }
 
 void Simulation::chooseEnvironment() {
-  kgen();
+  withAnswers(askClosure, kgen);
   system_.setClosure(closure::exogenous);
 }
 
 void Simulation::gatherShocks() {
-  kgshk();
-  refuseImpossibleShocks(options_.steps, options_.subintervals, options_.method);
+  withAnswers(askShocks, [this] {
+    kgshk();
+    refuseImpossibleShocks(options_.steps, options_.subintervals, options_.method);
+  });
   subtotals_ = uxuist();
   if (!subtotals_.empty()) say(" (Number of subtotal columns is {}.)", subtotals_.size());
   wanted_ = kgssim(kgpf1.calculations);
-  description_ = uxvdcf(method());
+  withAnswers(askDescription, [this] { description_ = uxvdcf(method()); });
+  writeCommandFile();
   accuracy_.emplace(
       variables_, AccuracyPlan{calculations(), wanted_.followed, accuracyFile_ ? &*accuracyFile_ : nullptr});
 }
@@ -368,9 +371,8 @@ void Simulation::runReports() {
 }
 
 void Simulation::tellWarnings() const {
-  if (options_.simulation && options_.subintervals > 1) accuracy_->kgwmve();
-  kgerwa();
   if (!options_.simulation) return;
+  if (options_.subintervals > 1) accuracy_->kgwmve();
   refuseLowAccuracy();
   if (options_.solving.warn) uxrens(inaccurateEquations_);
   reportShockCheck();

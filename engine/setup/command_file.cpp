@@ -189,6 +189,7 @@ void cmsep(const Statement& statement, std::size_t n, std::string_view kind) {
   const std::size_t last = text.size() - std::min(width, text.size());
   const std::size_t start = std::min(place < middle ? 0 : place - middle + 1, last);
   say("\n {}\n {}", text.substr(start, width), std::string(place - start, ' ') + '?');
+  if (ovcm::isBeingMade) return;  // the user has just typed it
   say(" %% {} error in Command file statement number {} near\n      character number {}.", kind,
       statement.number, place + 1);
   if (statement.line == 0) return say(" [The statement stands for a key of the command line.]");
@@ -199,6 +200,12 @@ std::optional<std::string> kgcmrt() {
   const std::string name = ovcm::commandFile.string();
   if (name.size() <= 4 || !sameName(name.substr(name.size() - 4), ".cmf")) return {};
   return name.substr(0, name.size() - 4);
+}
+
+std::string quotedName(std::string_view name) {
+  if (name.find('"') == std::string_view::npos) return '"' + std::string(name) + '"';
+  say("\n %% A file name in a Command file can't hold a double quote.");
+  fail("E-Unexpected quote in a file name");
 }
 
 std::string fileNameIn(std::string_view value, std::string_view suffix) {

@@ -30,6 +30,7 @@ struct Statement {
 
 inline std::vector<Statement> statements;  ///< in the order of the file
 inline std::filesystem::path commandFile;  ///< where they come from; empty when the run has no Command file
+inline bool isBeingMade = false;           ///< the user's answers make the Command file
 }  // namespace ovcm
 
 using ovcm::Statement;
@@ -37,6 +38,10 @@ using ovcm::Statement;
 /// Reads the Command file and checks every statement against the known forms. All mistakes are told before it
 /// fails.
 void kgrcmf(const std::filesystem::path& file);
+
+/// Reads statements that the user has typed or that his answers make. False when one has a mistake, which has
+/// been told.
+bool readStatements(const std::string& lines);
 
 // Phrases spell each keyword in full, in any case: "log file =", "exogenous".
 
@@ -68,6 +73,9 @@ std::optional<bool> cmpyn(std::string_view phrase, std::string_view yesText, std
 /// A file name from a statement: without its quotes, and with the name of the Command file in the place of
 /// "<cmf>". A suffix that is given (".sl4") is taken off if it is there.
 std::string fileNameIn(std::string_view value, std::string_view suffix = {});
+
+/// A file name as it stands in a statement. One that no statement can hold is refused.
+std::string quotedName(std::string_view name);
 
 /// The name of the Command file without ".cmf"; nothing when it doesn't end so.
 std::optional<std::string> kgcmrt();

@@ -2,11 +2,13 @@
 // statements. A mistake spoils its own statement only, so that all of them are told in one run.
 
 #include <algorithm>
+#include <sstream>
 
 #include "setup/command_file.h"
 #include "setup/start.h"
 #include "setup/statement_forms.h"
 #include "support/failure.h"
+#include "support/line_check.h"
 #include "support/log.h"
 #include "support/messages.h"
 #include "support/names.h"
@@ -161,57 +163,9 @@ void StatementReader::end() {
   }
 }
 
-/// Tells of a control character, which may stand in a Command file only as the mark of its end, and fails.
-[[noreturn]] void refuseCharacter(char character, std::size_t position, int line) {
-  const bool isEndMark = character == '\x1a';
-  say("\n %% Found a {} in the Command file\n   at character position {} of line number {}.\n"
-      "   Please remove this character and try again.\n",
-      isEndMark ? "Control-Z character" : "Control Character", position, line);
-  if (isEndMark) {
-    say("[Having such a character before the end of the file will\n  confuse some compilers and editors.]\n");
-  } else {
-    say("   [The offending character has ICHAR value {}.]\n", static_cast<int>(character));
-  }
-  fail("E-Control character in Command file");
-}
-
-/// Lines of a text file whose control characters have been checked.
-class CheckedLines {
- public:
-  explicit CheckedLines(TextFile& file) : file_(file) {}
-
-  bool next(std::string& line) {
-    if (!file_.readLine(line)) return false;
-    ++number_;
-    if (endMark_ != 0 && !trimmed(line).empty()) refuseCharacter('\x1a', endMark_, endLine_);
-    std::ranges::replace(line, '\t', ' ');
-    const auto isControl = [](unsigned char c) { return c < ' ' || c == 127; };
-    const auto found = std::ranges::find_if(line, isControl);
-    if (found == line.end()) return true;
-    const std::size_t position = static_cast<std::size_t>(found - line.begin()) + 1;
-    if (*found != '\x1a' || position != withoutTrailingBlanks(line).size()) {
-      refuseCharacter(*found, position, number_);
-    }
-    endMark_ = position;
-    endLine_ = number_;
-    *found = ' ';
-    return true;
-  }
-
- private:
-  TextFile& file_;
-  int number_ = 0;
-  std::size_t endMark_ = 0;  // position of the character that marks the end, once it was met
-  int endLine_ = 0;
-};
-
-/// A line without its comment, which "!" begins; "!!" stands for the character itself.
+/// A line without its comment.
 std::string ovisex(std::string_view line) {
-  std::string kept;
-  for (std::size_t i = 0; i < line.size(); ++i) {
-    if (line[i] == '!' && line.substr(++i, 1) != "!") break;
-    kept += line[i];
-  }
+  std::string kept = withoutComment(line);
   kept.resize(withoutTrailingBlanks(kept).size());
   if (kept.size() > longestLine) {
     say("\n %% This line of the Command file is too long.\n"
@@ -235,9 +189,12 @@ void kgrcmf(const std::filesystem::path& name) {
   }
   say("\n --> Reading the Command file.\n");
 
-  CheckedLines lines(file);
+  LineCheck check({.name = "Command file",
+                   .place = "   at character position {} of line number {}.",
+                   .code = "E-Control character in Command file"});
   StatementReader reader;
-  for (std::string line; lines.next(line);) {
+  for (std::string line; file.readLine(line);) {
+    check.clean(line);
     say("{}", line);
     reader.line(ovisex(line));
   }
@@ -252,4 +209,14 @@ void kgrcmf(const std::filesystem::path& name) {
         log.string());
   }
   fail("E-Error in command file input");
+}
+
+bool readStatements(const std::string& lines) {
+  const std::size_t before = ovcm::statements.size();
+  StatementReader reader;
+  std::istringstream text(lines);
+  for (std::string line; std::getline(text, line);) reader.line(line);
+  reader.end();
+  for (std::size_t i = before; i < ovcm::statements.size(); ++i) ovcm::statements[i].line = 0;
+  return reader.ok();
 }

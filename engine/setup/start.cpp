@@ -245,9 +245,10 @@ void readInstructions(const CommandLine& line) {
     fail(line.keys.empty() ? "E-Must use Command file"
                            : "E-Options on command line allowed only if also have \"-cmf\"");
   }
-  settings.fromCommandFile = true;
-  settings.askAgain = false;
-  kgrcmf(line.commandFile);
+  if (!ovcm::isBeingMade) {
+    settings.askAgain = false;
+    kgrcmf(line.commandFile);
+  }
   openNamedLog();
   for (const std::string& word : line.keys) takeKey(word);
   cmdbop();

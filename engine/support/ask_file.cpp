@@ -2,6 +2,7 @@
 
 #include "support/ask_file.h"
 
+#include "support/answers.h"
 #include "support/constants.h"
 #include "support/failure.h"
 #include "support/files.h"
@@ -12,8 +13,7 @@
 namespace {
 
 /// The name that the user types, empty when it can't be one.
-std::string typedName(const WantedFile& file, const std::string& defaultName,
-                      const std::function<std::string()>& answer) {
+std::string typedName(const WantedFile& file, const std::string& defaultName) {
   if (file.suffix.empty()) {
     say("\n Input the full name (INCLUDING suffix) of this file.");
   } else {
@@ -23,7 +23,7 @@ std::string typedName(const WantedFile& file, const std::string& defaultName,
         file.suffix);
   }
   if (!defaultName.empty()) say("   Enter a CARRIAGE-RETURN to use the name \b   '{}'.", defaultName);
-  const std::string typed(withoutTrailingBlanks(answer()));
+  const std::string typed(withoutQuotes(ovincs()));
   if (typed.empty() && !defaultName.empty()) return defaultName;
   if (typed.empty() || typed.front() == ' ') {
     say(" Filenames should not begin with a blank character.");
@@ -34,25 +34,21 @@ std::string typedName(const WantedFile& file, const std::string& defaultName,
   return {};
 }
 
-bool wantsAnotherName(const std::function<std::string()>& answer) {
-  while (true) {
-    say("\n Do you wish to enter a different file name?    [Y/n]");
-    const std::string typed = lowerCase(trimmed(answer()));
-    if (typed.empty() || typed == "y") return true;
-    if (typed == "n") break;
-  }
+}  // namespace
+
+bool ovdfnm() {
+  say("\n Do you wish to enter a different file name?    [Y/n]");
+  if (ansck(" yn") != 'n') return true;
   say("  (Not attempting again to open the file.)");
   return false;
 }
 
-}  // namespace
-
-std::optional<std::string> opsfl(const WantedFile& file, const std::function<bool(const std::string&)>& open,
-                                 const std::function<std::string()>& answer) {
+std::optional<std::string> opsfl(const WantedFile& file,
+                                 const std::function<bool(const std::string&)>& open) {
   Routine here{"OPSFL"};
   std::string defaultName = file.defaultName;
   while (true) {
-    std::string name = file.name.empty() ? typedName(file, defaultName, answer) : file.name;
+    std::string name = file.name.empty() ? typedName(file, defaultName) : file.name;
     if (name == defaultName) defaultName.clear();  // it is offered once
     if (!name.empty()) {
       name = withSuffix(name, file.suffix);
@@ -60,6 +56,6 @@ std::optional<std::string> opsfl(const WantedFile& file, const std::function<boo
     }
     if (file.essential) fail("E-Unable to open an essential file");
     if (!settings.askAgain) fail("E-Unexpected input in non-recovery mode");
-    if (!file.name.empty() || !wantsAnotherName(answer)) return std::nullopt;
+    if (!file.name.empty() || !ovdfnm()) return std::nullopt;
   }
 }

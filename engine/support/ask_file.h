@@ -12,8 +12,9 @@ struct WantedFile {
   bool essential = false;        ///< the run can't go on without it
 };
 
+/// Whether the user wants to give another name after one that couldn't be opened.
+bool ovdfnm();
+
 /// Finds a name that open() can open, and gives it. A file that can't be opened ends a batch run, and any run
-/// when it is essential; otherwise the user may give another name, or none. answer() reads a line of the
-/// user's.
-std::optional<std::string> opsfl(const WantedFile& file, const std::function<bool(const std::string&)>& open,
-                                 const std::function<std::string()>& answer);
+/// when it is essential; otherwise the user may give another name, or none.
+std::optional<std::string> opsfl(const WantedFile& file, const std::function<bool(const std::string&)>& open);

@@ -6,6 +6,7 @@
 #include <filesystem>
 #include <new>
 #include <stdexcept>
+#include <utility>
 
 #include "support/arithmetic.h"
 #include "support/clock.h"
@@ -19,6 +20,7 @@
 namespace {
 
 std::weak_ptr<const std::string> untold;  // the code of a failure on its way whose traceback has not begun
+bool canAskAgain = false;                 // a failure on its way leads to the question again
 int warnings = 0;
 std::string lastWarning;
 
@@ -74,12 +76,18 @@ void fail(std::string_view code) {
   throw Failure(std::string(code));
 }
 
-void failInternally(std::string_view code) {
-  ovpger();
+void failForGood(std::string_view code) {
+  canAskAgain = false;
   fail(code);
 }
 
+void failInternally(std::string_view code) {
+  ovpger();
+  failForGood(code);
+}
+
 void Routine::trace() const noexcept {
+  if (canAskAgain) return;
   try {
     const auto code = untold.lock();
     untold.reset();
@@ -112,6 +120,19 @@ std::string failureOf(const std::function<void()>& work) {
     ovpger();
     return explained("E-Unexpected failure", error.what());
   }
+}
+
+bool accepted(const std::function<void()>& work) {
+  const bool before = std::exchange(canAskAgain, settings.askAgain);
+  try {
+    work();
+  } catch (const Failure&) {
+    if (!canAskAgain) throw;
+    canAskAgain = before;
+    return false;
+  }
+  canAskAgain = before;
+  return true;
 }
 
 void noteWarning(std::string_view code) {

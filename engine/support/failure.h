@@ -22,6 +22,9 @@ class Failure : public std::exception {
 /// Ends the run with an error that the user or the data caused, for example fail("E-Too many shocks").
 [[noreturn]] void fail(std::string_view code);
 
+/// Ends the run, also one whose user could be asked again: there are no more answers, or none to trust.
+[[noreturn]] void failForGood(std::string_view code);
+
 /// Ends the run with an error that only a fault of this program can cause: banner, exit status 4.
 [[noreturn]] void failInternally(std::string_view code);
 
@@ -50,6 +53,10 @@ class Routine {
 /// Runs a piece of work and gives the code it failed with, empty when it went well. Whatever else it may
 /// throw, such as lack of memory, is explained to the user and gets a code here.
 std::string failureOf(const std::function<void()>& work);
+
+/// Whether a piece of work went well that depends on the user's answers. When it fails he has been told why
+/// and can be asked again, without a traceback. In a batch run, where nobody can, it ends the run.
+bool accepted(const std::function<void()>& work);
 
 /// Counts a warning that the user has been told of and keeps its code ("W-..."); the end of the run reports
 /// both.

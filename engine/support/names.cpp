@@ -49,6 +49,18 @@ std::string_view trimmed(std::string_view text) {
   return first == std::string_view::npos ? std::string_view() : withoutTrailingBlanks(text.substr(first));
 }
 
+std::string withoutComment(std::string_view line) {
+  std::string kept;
+  for (std::size_t i = 0; i < line.size(); ++i) {
+    if (line[i] == '!') {
+      if (i + 1 == line.size() || line[i + 1] != '!') break;
+      ++i;
+    }
+    kept += line[i];
+  }
+  return kept;
+}
+
 std::string padded(std::string_view text, std::size_t length) {
   std::string result(text.substr(0, length));
   result.resize(length, ' ');
@@ -74,8 +86,8 @@ std::string_view nextWord(std::string_view& line, std::string_view separators, b
   if (quotes && line.front() == '"') {
     length = line.find('"', 1) + 1;
     if (length == 0) {
-      say("\n{}\n{}\n\n %% No matching quote for quote in position {}.", whole,
-          std::string(start, ' ') + '?', start + 1);
+      say("\n{}\n{}\n\n %% No matching quote for quote in position {}.", whole, std::string(start, ' ') + '?',
+          start + 1);
       line = {};
       return {};
     }

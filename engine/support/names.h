@@ -15,6 +15,9 @@ std::string lowerCase(std::string_view text);
 std::string_view withoutTrailingBlanks(std::string_view text);
 std::string_view trimmed(std::string_view text);
 
+/// A line without its comment, which "!" begins; "!!" stands for the character itself.
+std::string withoutComment(std::string_view line);
+
 /// Padded or cut to exactly this length, as fixed-width records want it.
 std::string padded(std::string_view text, std::size_t length);
 

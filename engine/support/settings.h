@@ -12,7 +12,6 @@ struct Settings {
 
   bool askAgain = true;     ///< a bad answer is asked for again; false in batch runs, where it is an error
   bool fullPrompts = true;  ///< false: brief prompts
-  bool fromCommandFile = false;  ///< the instructions come from a Command file
 
   bool echoOpenings = true;  ///< tell of every file that is opened
   bool echoCreation = true;  ///< show who made an existing data file, and when

@@ -1,0 +1,184 @@
+// The course of the dialogue, and the Command file that comes of it.
+
+#include "dialogue/dialogue.h"
+
+#include <algorithm>
+#include <fstream>
+
+#include "closure/closure.h"
+#include "setup/command_file.h"
+#include "setup/options.h"
+#include "setup/statement_forms.h"
+#include "support/answers.h"
+#include "support/ask_file.h"
+#include "support/failure.h"
+#include "support/files.h"
+#include "support/messages.h"
+#include "support/names.h"
+#include "support/settings.h"
+#include "support/text_file.h"
+
+namespace {
+
+/// By this line the program knows the files that it may replace: nobody has written them by hand.
+constexpr std::string_view firstLine =
+    "! This Command file was made from answers to the program's questions.";
+
+/// Whether a Command file of this name can be made.
+bool canMake(const std::string& name) {
+  std::string line;
+  std::ifstream old(name);
+  if (old && std::getline(old, line) && line != firstLine) {
+    say(" There is a file \b'{}'\b already, which wasn't made from answers.", name);
+    return false;
+  }
+  return accepted([&name] { NewFile trial(name); });
+}
+
+/// Shows the forms of statements, all or those with a keyword that begins like this.
+void showForms(std::string_view start) {
+  for (const std::string_view form : statementForms) {
+    if (sameName(form.substr(0, start.size()), start)) say("  {}", form);
+  }
+}
+
+/// Takes statements as the user types them, each on as many lines as it needs.
+void typeStatements(std::string_view what) {
+  say("\n Type in the {}, each ended by \";\".\n After the last one press RETURN at the beginning of a line.",
+      what);
+  std::string text;
+  while (true) {
+    if (text.empty()) say("\n > Next statement (or ? for help)");
+    const std::string line = ovincs();
+    if (text.empty() && line.empty()) return;
+    if (text.empty() && line.front() == '?') {
+      showForms(trimmed(line.substr(1)));
+      continue;
+    }
+    text += line + '\n';
+    if (!line.ends_with(';')) continue;
+    if (!readStatements(text) && !settings.askAgain) fail("E-Unexpected input in non-recovery mode");
+    text.clear();
+  }
+}
+
+bool isAnyGiven(std::initializer_list<std::string_view> phrases) {
+  return std::ranges::any_of(phrases, isGiven);
+}
+
+}  // namespace
+
+void askForCommandFile(CommandLine& line) {
+  if (!line.commandFile.empty() || !line.keys.empty()) return;
+  say("\n %% You must use a Command file when there\n     are Equations in the KMD file.");
+  say("\n Do you wish to make one by answering questions?    [Y/n]");
+  if (ansck(" yn") == 'n') return;
+  say("\n COMMAND FILE TO BE MADE\n -----------------------");
+  const auto name = opsfl({.suffix = ".cmf"}, canMake);
+  if (!name) return;
+  line.commandFile = ovcm::commandFile = *name;
+  ovcm::isBeingMade = true;
+  askOptions(true);
+}
+
+void withAnswers(Questions questions, const std::function<void()>& part) {
+  for (bool again = false; ovcm::isBeingMade; again = true) {
+    questions(again);
+    const std::vector<Statement> statements = ovcm::statements;
+    const Options options = setup::options;
+    if (accepted(part)) return;
+
+    setup::options = options;
+    std::vector<Statement> kept;
+    for (std::size_t i = 0; i < statements.size(); ++i) {
+      if (ovcm::statements[i].taken == statements[i].taken) kept.push_back(statements[i]);
+    }
+    const bool anyRefused = kept.size() < statements.size();
+    ovcm::statements = kept;
+    if (!anyRefused) typeStatements("statements that you want to add");
+    say("\n Please make your choice again.");
+  }
+  part();
+}
+
+void askOptions(bool again) {
+  if (again) typeStatements("statements that you want in the Command file");
+}
+
+void askSolution(bool) {
+  if (!isGiven("method")) {
+    say("\n Which solution method do you want to use: gragg [g] (the default),\n"
+        "   midpoint [m], euler [e] or johansen [j] ?");
+    const char letter = ansck(" gmej");
+    readStatements(std::string("method = ") + (letter == ' ' ? 'g' : letter) + " ;");
+  }
+  if (isAnyGiven({"steps", "method = johansen"})) return;
+  do {
+    say("\n How many steps shall the calculations take?  Type one, two or three numbers.\n"
+        "  (RETURN alone means 2 4 6.)");
+    const std::string steps = ovincs();
+    if (readStatements("steps = " + (steps.empty() ? "2 4 6" : steps) + " ;")) return;
+  } while (settings.askAgain);
+  fail("E-Unexpected input in non-recovery mode");
+}
+
+void askClosure(bool) {
+  if (!kgclos()) typeStatements("statements that make up the closure");
+}
+
+void askShocks(bool) {
+  if (!isAnyGiven({"shock", "final_level", "change", "percent_change", "tshock", "tfinal_level", "tchange",
+                   "tpercent_change"})) {
+    typeStatements("shocks");
+  }
+}
+
+void askDescription(bool) {
+  if (isGiven("verbal description")) return;
+  say("\n VERBAL DESCRIPTION");
+  if (settings.fullPrompts) {
+    say(" Type in the description, one line at a time, and\n     press RETURN after each line.\n"
+        "  Each line can have at most 79 characters.\n After the last line is typed, press RETURN and then "
+        "type\n"
+        "**end               (followed by RETURN)\n at the beginning of the next line.");
+  } else {
+    say(" (Type '**end' to end it.)");
+  }
+  say(" ");
+  std::string text;
+  for (std::string line = ovincs(); !sameName(line, "**end"); line = ovincs()) {
+    while (line.ends_with(';')) line.pop_back();  // it would end the description
+    if (!line.empty()) text += '\n' + line.substr(0, 79);
+  }
+  readStatements("verbal description =" + text + ";");
+}
+
+void writeCommandFile() {
+  if (!ovcm::isBeingMade) return;
+  ovcm::isBeingMade = false;
+  TextFile file;
+  if (!file.open(ovcm::commandFile, TextFile::Mode::Create)) fail("E-Unable to open Command file");
+  file.writeLine(firstLine);
+  const auto write = [&file](std::string_view line) {
+    std::string text;
+    for (const char c : line) text += c == '!' ? "!!" : std::string(1, c);
+    file.writeLine(text);
+  };
+  for (const Statement& statement : ovcm::statements) {
+    if (statement.word(1) == "verbal") {
+      write("verbal description =");
+      write(statement.word(4) + ';');
+      continue;
+    }
+    std::string line;
+    for (const std::string& word : statement.words) {
+      if (line.size() + word.size() > 77) {
+        write(line);
+        line = " ";
+      }
+      line += (line.empty() ? "" : " ") + word;
+    }
+    write(line);
+  }
+  file.close();
+}

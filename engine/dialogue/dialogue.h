@@ -1,0 +1,27 @@
+#pragma once
+// A run without a Command file asks the user. What he answers becomes statements of a new Command file, which
+// the rest of the program reads like any other; so there is one way through a run, and the answers can be
+// used again.
+
+#include <functional>
+
+#include "setup/start.h"
+
+/// If the command line names no Command file, the user names one, or begins to make one.
+void askForCommandFile(CommandLine& line);
+
+/// Asks for statements that a part of the run needs and that aren't there yet. again: those that were have
+/// been refused.
+using Questions = void (*)(bool again);
+void askOptions(bool again);
+void askSolution(bool again);
+void askClosure(bool again);
+void askShocks(bool again);
+void askDescription(bool again);
+
+/// Carries out a part of the run that takes statements. While the Command file is being made the user is
+/// asked for them before, and again if they are refused.
+void withAnswers(Questions questions, const std::function<void()>& part);
+
+/// The last question has been answered: the Command file is written.
+void writeCommandFile();

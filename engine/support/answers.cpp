@@ -1,0 +1,114 @@
+// Reading answers, and keeping them in Stored-input files.
+
+#include "support/answers.h"
+
+#include "support/constants.h"
+#include "support/failure.h"
+#include "support/line_check.h"
+#include "support/messages.h"
+#include "support/names.h"
+#include "support/settings.h"
+#include "support/text_file.h"
+
+namespace fs = std::filesystem;
+
+namespace {
+
+constexpr std::size_t longestAnswer = 500;  ///< without its comment
+
+constexpr LineCheck::Source source(std::string_view name) {
+  return {.name = name,
+          .place = "   at character position {} in line {}.",
+          .code = "E-Control character in Stored-input file/terminal input",
+          .showsLine = true};
+}
+LineCheck terminalCheck(source("terminal data (or input file)")), givenCheck(source("Stored-input file"));
+
+TextFile given;       // the Stored-input file that answers for the user
+bool goesOn = false;  // he goes on himself at its end
+TextFile kept;        // the one that keeps his answers
+
+/// An incomplete Stored-input file has ended: the user answers himself, and his answers are added to it.
+void letUserGoOn() {
+  const fs::path name = given.name();
+  given = {};
+  oviefn("Finished reading incomplete Stored-input file", name);
+  if (!kept.open(name, TextFile::Mode::Append, constants::longestInput)) failForGood("E-ENDSEQ failed");
+  say("\n  Please respond to the previous prompt and to all that follow.\n"
+      "  Your answers will be added to this Stored-input file.");
+}
+
+std::string nextLine() {
+  std::string line;
+  if (given.isOpen() && given.readLine(line)) {
+    givenCheck.clean(line);
+    return line;
+  }
+  if (given.isOpen() && !goesOn) {
+    say("\n  ** END OF FILE reached during a read from\n    the Stored-input file\b '{}'.",
+        given.name().string());
+    failForGood("E--END OF FILE DURING READ");
+  }
+  if (given.isOpen()) letUserGoOn();
+  if (!typedLine(line)) {
+    say("\n  **STOP since end of file reached during\n    a read statement from default input unit *.");
+    failForGood("E--END OF FILE DURING READ");
+  }
+  terminalCheck.clean(line);
+  return line;
+}
+
+}  // namespace
+
+std::string ovincs() {
+  Routine here{"OVINC2"};
+  while (true) {
+    const std::string line = nextLine();
+    say("{}", line);
+    if (kept.isOpen()) kept.writeLine(line);
+    const std::string answer(withoutTrailingBlanks(withoutComment(line)));
+    if (answer.empty() && !trimmed(line).empty()) continue;
+    if (answer.size() <= longestAnswer) return answer;
+    say("\n %% Problem reading input from terminal (or STI file).\n  Maximum number of characters accepted "
+        "is {} "
+        "but\n   input line has at least {} non-comment characters.\n",
+        longestAnswer, answer.size());
+    failForGood("E-Terminal input too long");
+  }
+}
+
+char ansck(std::string_view letters) {
+  Routine here{"ANSCK"};
+  while (true) {
+    const std::string answer(trimmed(ovincs()));
+    const std::string first = answer.substr(0, 1);  // RETURN alone is like a blank
+    for (const char letter : letters) {
+      if (sameName(first, {&letter, 1})) return letter;
+    }
+    say(" Your choice '{}' is not one of those expected.", answer);
+    std::string shown;
+    for (const char letter : letters) shown += std::string("  ") + letter;
+    say(" Your choice must be one of the following:\n{}", shown);
+    if (!settings.askAgain) fail("E-Unexpected choice in batch");
+    say("Please enter your choice again.");
+  }
+}
+
+bool takeAnswersFrom(const fs::path& name, bool userGoesOn) {
+  goesOn = userGoesOn;
+  return given.open(name, TextFile::Mode::Read);
+}
+
+bool storeAnswers(const fs::path& name) {
+  TextFile created;
+  if (!created.open(name, TextFile::Mode::Create)) return false;
+  created.close();
+  return kept.open(name, TextFile::Mode::Append);
+}
+
+void dropStoredAnswers() {
+  if (!kept.isOpen()) return;
+  std::error_code ignored;
+  fs::remove(kept.name(), ignored);
+  kept = {};
+}
