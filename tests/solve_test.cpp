@@ -4,9 +4,11 @@
 
 #include <gmock/gmock.h>
 #include <gtest/gtest.h>
+#include <unistd.h>
 
 #include <algorithm>
 #include <cmath>
+#include <filesystem>
 #include <limits>
 #include <numeric>
 #include <random>
@@ -14,6 +16,7 @@
 
 #include "solve/lu/lu.h"
 #include "solve/pass_system.h"
+#include "solve/pivot_files.h"
 #include "support/allocation.h"
 #include "support/failure.h"
 
@@ -437,6 +440,121 @@ TEST(Solve, EndsWithAMessageWhenMemoryIsShort) {
   }
   allocation::largestRequest = std::numeric_limits<std::int64_t>::max();
   EXPECT_GT(failures, 8);
+}
+
+/// A place for the files of one test.
+class PivotFiles : public testing::Test {
+ protected:
+  PivotFiles() : folder_(std::filesystem::temp_directory_path() / ("solve_test" + std::to_string(getpid()))) {
+    std::filesystem::create_directories(folder_);
+  }
+  ~PivotFiles() override { std::filesystem::remove_all(folder_); }
+  std::filesystem::path folder_;
+};
+
+TEST_F(PivotFiles, LetAServantGoOnWithKnownPivots) {
+  Random random(11);
+  LeftSide left = random.system(3000, 40, 2);  // enough entries for arrays of several records
+  const std::vector<float> right = random.column(left.size);
+  Simulation master;
+  master.solve(left, right);
+  RecordFile file(folder_ / "pivots.pwk", RecordFile::Mode::Create);
+  writePivots(master.memory, file);
+  Simulation servant;
+  servant.memory = readPivots(file, left.size);
+  servant.position.pass = 2;
+  EXPECT_EQ(servant.solve(left, right), master.solve(left, right));
+  EXPECT_TRUE(servant.report.reused);
+
+  // With a second group: the pivots of a later pass with other positions.
+  LeftSide other = random.system(3000, 40, 2);
+  master.settings.keepAdding = false;
+  master.solve(other, right);
+  ASSERT_FALSE(master.report.reused);
+  writePivots(master.memory, file);
+  servant.memory = readPivots(file, left.size);
+  EXPECT_EQ(servant.solve(other, right), master.solve(other, right));
+  EXPECT_TRUE(servant.report.reused);
+
+  EXPECT_EQ(failureOf([&] { readPivots(file, left.size - 1); }).substr(0, 2), "E-");
+}
+
+TEST_F(PivotFiles, LetALaterRunStartWithKnownPivots) {
+  Random random(12);
+  const LeftSide left = random.system(200, 60, 2);
+  const std::vector<float> right = random.column(left.size);
+  for (const bool scaled : {false, true}) {
+    Simulation earlier;
+    earlier.settings.scale = scaled;
+    earlier.settings.threshold = 0.25F;
+    const std::vector<float> solution = earlier.solve(left, right);
+    const std::filesystem::path path = folder_ / "run.lu4";
+    {
+      har::Writer file(path);
+      uxwlu(file, earlier.memory, earlier.settings);
+      file.close();
+    }
+    har::Reader file(path);
+    EXPECT_EQ(uxusp(file), 0.25F);
+    Simulation later;
+    later.memory = uxrlu(file, left, later.settings);
+    EXPECT_EQ(later.settings.scale, scaled);
+    EXPECT_EQ(later.solve(left, right), solution);
+    EXPECT_TRUE(later.report.reused);
+
+    LeftSide longer = left;
+    longer.row.push_back(1);
+    longer.column.push_back(1);
+    longer.value.push_back(1);
+    EXPECT_EQ(failureOf([&] { uxrlu(file, longer, later.settings); }), "E-LHSNZ mismatch on LU file");
+  }
+}
+
+TEST_F(PivotFiles, AreRefusedWhenTheirWordsMakeNoSense) {
+  const LeftSide left = leftSide(6, blocks);
+  Simulation run;
+  run.solve(left, std::vector<float>(6, 1.0F));
+  {
+    har::Writer file(folder_ / "good");
+    uxwlu(file, run.memory, run.settings);
+    file.close();
+  }
+  har::Reader good(folder_ / "good");
+  std::vector<int> keep = good.integers("IK48").values;
+  const std::vector<int> rows = good.integers("IR48").values;
+  const auto read = [&](const std::vector<int>& someKeep, const std::vector<int>& someRows) {
+    har::Writer file(folder_ / "other");
+    file.copy(good, "MA48");
+    file.integers("IR48", "", someRows);
+    file.integers("IK48", "", someKeep);
+    file.close();
+    har::Reader other(folder_ / "other");
+    return failureOf([&] { uxrlu(other, left, run.settings); });
+  };
+  EXPECT_EQ(read(keep, rows), "");
+  for (std::size_t word = 0; word < keep.size(); ++word) {
+    const bool needed = (word < 12 || word >= 24) && (word < 38 || (word - 38) % 3 != 2 || word == 40);
+    for (const int wrong : {-1000000, 0, 1000000}) {
+      if (!needed || keep[word] == wrong) continue;
+      std::vector<int> changed = keep;
+      changed[word] = wrong;
+      const bool harmless =
+          wrong == 0 && word >= 38 && (word - 38) % 3 == 1;  // all pivots in the full matrix
+      EXPECT_EQ(read(changed, rows), harmless ? "" : "E-NIKeep1Read error") << word << " " << wrong;
+    }
+  }
+  for (std::size_t word = 0; word < rows.size(); ++word) {
+    std::vector<int> changed = rows;
+    changed[word] = 7;
+    EXPECT_EQ(read(keep, changed), "E-NIKeep1Read error") << word;
+  }
+}
+
+TEST(Threshold, StaysWithinItsLimits) {
+  EXPECT_EQ(uxusp(std::nullopt), 0.1F);
+  EXPECT_EQ(uxusp(0.0F), 0.01F);
+  EXPECT_EQ(uxusp(0.5F), 0.5F);
+  EXPECT_EQ(uxusp(1.5F), 1.0F);
 }
 
 TEST(Kernels, MatchAsManyRowsAsPossible) {

@@ -47,7 +47,7 @@ axs::SetStatement setRecord(const language::SetDeclaration& set) {
   record.set = set.number;
   record.name = set.name;
   record.largest = rxinc5::szub(set.number);
-  record.sizeFrom = set.source == Source::Listed ? 'f' : 'e';
+  record.sizeFrom = set.source == Source::Listed || set.exactSize ? 'f' : 'e';
   record.namesFrom = namesFrom(set.source);
   record.file = set.file;
   record.header = set.header;

@@ -14,6 +14,7 @@
 #include "eqsystem/condensation_file.h"
 #include "eqsystem/equations_file.h"
 #include "eqsystem/sizes.h"
+#include "multistep/range_test.h"
 #include "registry/rxinc1.h"
 #include "results/shock_check.h"
 #include "setup/command_file.h"
@@ -371,8 +372,9 @@ void Simulation::runReports() {
 }
 
 void Simulation::tellWarnings() const {
+  if (options_.simulation && options_.subintervals > 1) accuracy_->kgwmve();
+  kgerwa();
   if (!options_.simulation) return;
-  if (options_.subintervals > 1) accuracy_->kgwmve();
   refuseLowAccuracy();
   if (options_.solving.warn) uxrens(inaccurateEquations_);
   reportShockCheck();

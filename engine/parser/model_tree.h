@@ -87,7 +87,8 @@ struct SetDeclaration {
   std::string name, label;
   Source source = Source::Listed;
   std::vector<std::string> elements;  ///< Listed
-  int size = 0;                       ///< Listed: exact; Read: largest allowed; else 0
+  int size = 0;                       ///< Listed, Read: as declared; 0 where none is
+  bool exactSize = false;             ///< Read: the file must bring that many elements, if a size is declared
   int file = 0;                       ///< Read
   std::string header;                 ///< Read
   int setA = 0, setB = 0;  ///< Equal, Product, Condition (setA), Ranked (setA), Expression (two operands)

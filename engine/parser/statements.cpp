@@ -185,8 +185,9 @@ void StatementReader::setBody(SetDeclaration& set) {
   if (maximum || scanner_.peek().is("SIZE")) {
     scanner_.expect("SIZE");
     set.size = scanner_.integer("Expecting set size.");
+    set.exactSize = !maximum;
   }
-  if (!maximum && set.size && !scanner_.peek().is("READ")) return;
+  if (set.exactSize && !scanner_.peek().is("READ")) return;
   scanner_.expect("READ", "Expecting ';' or 'READ ELEMENTS FROM ...'.");
   scanner_.expect("ELEMENTS");
   scanner_.expect("FROM");

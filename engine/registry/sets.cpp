@@ -82,6 +82,10 @@ void checkNames(const Names& names) {
 Names readNames(const axs::SetStatement& s) {
   har::Reader& file = headerArrayFile(s.file);
   Names names = file.texts(s.header);
+  if (s.sizeFrom == 'f' && std::ssize(names) != s.largest) {
+    say("\n  At header '{}' expected {} names but found {}.", s.header, s.largest, names.size());
+    fail("E-Unexpected number of names");
+  }
   try {
     checkNames(names);
   } catch (const Failure&) {

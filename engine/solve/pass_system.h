@@ -38,6 +38,9 @@ struct SolverMemory::Content {
   // same positions.
   std::vector<int> row, column, place;
 
+  bool fromFile = false;  ///< the latest pivots come from an LU file: they serve on the first pass already
+  std::vector<float> rowFactor, columnFactor;  ///< of the last left-hand side, when it was scaled
+
   float size = 0;  ///< of the last solution
   int newtonCorrections = 0;
 };

@@ -170,11 +170,12 @@ class Factorisation {
  private:
   bool mayReuse() const {
     if (!system_.settings.reusePivots || memory_.latest == nullptr) return false;
-    return position_.pass > 1 || position_.fromFirstPass;
+    return position_.pass > 1 || position_.fromFirstPass || memory_.fromFile;
   }
 
   bool reuse() {
     if (!mayReuse()) return false;
+    memory_.fromFile = false;
     const bool backToFirst = position_.fromFirstPass || (!system_.settings.keepAdding &&
                                                          position_.pass == 2 && position_.calculation > 1);
     if (backToFirst && memory_.first != nullptr) memory_.latest = memory_.first;
@@ -226,8 +227,9 @@ class Factorisation {
       auto wider = std::make_shared<KnownPivots>();
       wider->pattern = unite(known.pattern, sorted_.matrix, found);
       wider->order = known.order;
-      say("    from {} to {} as part of modifying pivots for reuse.)", sorted_.matrix.row.size(),
-          wider->pattern.row.size());
+      say(" (Increased number of entries on left hand side\n    from {} to {} as part of modifying pivots "
+          "for reuse.)",
+          sorted_.matrix.row.size(), wider->pattern.row.size());
       found = locate(sorted_.matrix, wider->pattern);
       layOut(std::move(wider));
     } else if (memory_.laidOut != memory_.latest) {

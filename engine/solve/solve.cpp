@@ -5,6 +5,7 @@
 
 #include <algorithm>
 #include <cmath>
+#include <utility>
 
 #include "manual/references.h"
 #include "solve/pass_system.h"
@@ -135,6 +136,8 @@ SolveReport kgsim(const LeftSide& left, const RightSides& right, const SolveSett
   factorise(system, position, memory.content(), report);
   if (report.singular) return report;
   solveColumns(system, position, memory.content().factors, right, report);
+  memory.content().rowFactor = std::move(system.rowFactor);
+  memory.content().columnFactor = std::move(system.columnFactor);
   report.size = compareSolution(right.front(), position, memory);
   return report;
 }

@@ -44,6 +44,16 @@ class RunTest : public testing::Test {
     return SolutionReader(name + ".sl4");
   }
 
+  /// All files of the folder but those that every run writes anew.
+  static std::map<std::string, std::string> files() {
+    std::map<std::string, std::string> contents;
+    for (const auto& entry : std::filesystem::directory_iterator(".")) {
+      const std::string name = entry.path().filename(), suffix = entry.path().extension();
+      if (suffix != ".cmf" && suffix != ".out" && suffix != ".log") contents[name] = contentOf(name);
+    }
+    return contents;
+  }
+
   static void write(const std::string& file, const std::string& text) { std::ofstream(file) << text; }
   static std::string contentOf(const std::string& file) {
     std::stringstream text;

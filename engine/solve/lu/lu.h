@@ -104,7 +104,7 @@ int choosePivots(const Matrix& block, const Controls& controls, std::vector<int>
 /// Finds the blocks and pivots of a matrix. Stops after the blocks when the structural rank is short.
 Analysis analyse(const Matrix& matrix, const Controls& controls);
 
-/// Lays out the matrix and its factors in the given order, with the values of the matrix.
+/// Lays out the matrix and its factors in the given order, with the values of the matrix if it has any.
 Factors prepare(const Matrix& matrix, Order order);
 
 /// Computes the factors from the values in pivot order.

@@ -36,7 +36,7 @@ void place(const Matrix& matrix, Factors& factors) {
           const int row = positionOf[matrix.row[k]];
           if ((row < inside) != above) continue;
           factors.row[next] = row;
-          factors.value[next] = matrix.value[k];
+          if (!matrix.value.empty()) factors.value[next] = matrix.value[k];
           factors.place[k] = next++;
         }
       }

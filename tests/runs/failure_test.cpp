@@ -1,0 +1,143 @@
+// A run that fails says why, exits with status 1, and leaves the user's data and earlier results as they
+// were.
+
+#include <signal.h>
+#include <sys/resource.h>
+
+#include <chrono>
+
+#include "economy_run.h"
+#include "market_test.h"
+
+namespace {
+
+using testing::HasSubstr;
+
+struct Mistake {
+  std::string was, is;  ///< what changes in a good Command file
+  std::string message;
+};
+
+TEST_F(MarketTest, MistakesAreExplainedAndDamageNothing) {
+  std::vector<Good> flat = goods, none = goods, many = goods;
+  flat[1].slope = flat[1].elasticity = 0;
+  none[0].sold = 0;
+  many.push_back(goods[0]);
+  many.back().name = "cheese";
+  writeMarket("flat.har", flat);
+  writeMarket("none.har", none);
+  writeMarket("many.har", many);
+  {
+    har::Reader whole("market.har");
+    har::Writer part("part.har");
+    for (const char* header : {"GOOD", "PRIC", "SLOP", "ELAS", "STOK"}) part.copy(whole, header);
+    part.matrix("SOLD", "of one good only", {60});
+    part.close();
+  }
+  const std::string good = commands(
+      "shock need = uniform 10 ;\nmethod = gragg ;\nsteps = 2 4 6 ;\n"
+      "extrapolation accuracy file = yes ;\n");
+  simulate(MARKET, good);
+  const auto before = files();
+
+  for (const auto& [was, is, message] : {
+           Mistake{"need = uniform 10", "need = uniform -100",
+                   "The shock of -100.00000 per cent to need(apples)\n"
+                   "   would result in that variable being exactly zero"},
+           {"need = uniform 10", "delStock = uniform -30 ;\nrange test updated values = both",
+            "Test that extrapolated values of STOCK GE 0 fails since\n    STOCK(apples)=-25.000000"},
+           {"need = uniform 10", "need(\"pears\") = 10",
+            "'\"pears\"'.\n   This is not an element of the required set 'GOODS'."},
+           {"need = uniform 10", "needs = uniform 10", "'needs' is not one of the variables"},
+           {"need = uniform 10", "p = uniform 10", "No components of 'p' are exogenous."},
+           {"market.har", "flat.har", "Equation \"E_x(bread)\" would not be used."},
+           {"market.har", "none.har", "Assertion \"something is sold\" does not hold"},
+           {"market.har", "many.har", "At header 'GOOD' expected 2 names but found 3."},
+           {"market.har", "part.har", "Amount of data at header 'SOLD' is not as expected."},
+           {"market.har", "missing.har", "UNABLE TO OPEN EXISTING FILE 'missing.har'."},
+           {"market.har", "run.cmf",
+            "The file run.cmf\n     is damaged, or isn't a file of the kind expected."},
+           {"side ;", ";", "(You require 1 more exogenous.)"},
+           {"side ;", "side wtot ;", "(You require 1 more endogenous.)"},
+           {"capacity delStock", "capacity(\"bread\") area delStock", "no coefficients shown:\n    E_area"},
+           {"verbal description = A market;", "", "Verbal description missing."},
+           {"steps =", "stepps =", "Unknown keyword 'stepps'"},
+           {"2 4 6", "2 4 5", "all step numbers must be even or all must be odd."},
+       }) {
+    std::string text = good;
+    text.replace(text.find(was), was.size(), is);
+    const Ending ending = run(MARKET, "run", text);
+    EXPECT_EQ(ending.status, 1) << text << ending.told;
+    EXPECT_THAT(ending.told, HasSubstr(message)) << text;
+    auto after = files();
+    after.erase("run-assert-arith-fail.har");  // holds the values of a failed assertion
+    EXPECT_EQ(after, before) << text;
+  }
+}
+
+TEST_F(MarketTest, ValuesOutOfRangeAreToldAtTheEnd) {
+  const Ending ending = run(MARKET, "run", commands("shock delStock = uniform -30 ;\nsteps = 2 4 6 ;\n"));
+  EXPECT_EQ(ending.status, 0);
+  EXPECT_THAT(ending.told, HasSubstr("There have been 1 range-check warnings."));
+}
+
+/// A run over the results of an earlier one, which doesn't come to its end.
+class Interrupted : public EconomyRun {
+ protected:
+  Interrupted() {
+    makeEconomy();
+    simulate(PROGRAM, instructions_);
+    whole_ = files();
+    simulate(PROGRAM, commands("shock phi = 1 ;\nsteps = 2 4 6 ;\n"));
+    before_ = files();
+    write("run.cmf", instructions_);
+  }
+
+  /// Every file is as it was or as large as the new run makes it.
+  void expectNoHalfFile(const std::string& when) const {
+    for (const auto& [name, content] : files()) {
+      if (name.find(".new") != std::string::npos) continue;  // a working name
+      ASSERT_TRUE(before_.contains(name)) << name << when;
+      EXPECT_TRUE(content == before_.at(name) || content.size() == whole_.at(name).size()) << name << when;
+    }
+  }
+
+  std::map<std::string, std::string> whole_, before_;
+
+ private:
+  const std::string instructions_ = commands("shock phi = 2 ;\nsteps = 2 4 6 ;\n");
+};
+
+TEST_F(Interrupted, ByAFullDisk) {
+  signal(SIGXFSZ, SIG_IGN);
+  rlimit limit{};
+  getrlimit(RLIMIT_FSIZE, &limit);
+  for (const char* tooLarge : {"run.dis", "run.sl4", "run.slc"}) {
+    const rlimit small{before_.at(tooLarge).size() - 1, limit.rlim_max};
+    setrlimit(RLIMIT_FSIZE, &small);
+    const int status = ChildProcess(PROGRAM, {"-cmf", "run.cmf"}, "run.out").wait();
+    setrlimit(RLIMIT_FSIZE, &limit);
+    EXPECT_EQ(status, 1) << tooLarge;
+    EXPECT_THAT(contentOf("run.out"), HasSubstr("Is the disk full?")) << tooLarge;
+    expectNoHalfFile(tooLarge);
+    EXPECT_EQ(files().size(), before_.size()) << tooLarge;
+  }
+}
+
+TEST_F(Interrupted, ByAKill) {
+  constexpr int moments = 8, byKill = 128 + SIGKILL;
+  const auto start = std::chrono::steady_clock::now();
+  ChildProcess(PROGRAM, {"-cmf", "run.cmf"}, "run.out").wait();
+  const std::chrono::duration<double> whole = std::chrono::steady_clock::now() - start;
+  int killed = 0;
+  for (int moment = 1; moment <= moments; ++moment) {
+    const std::string seconds = std::to_string(whole.count() * moment / moments);
+    killed += ChildProcess("/usr/bin/timeout", {"-s", "KILL", seconds, PROGRAM, "-cmf", "run.cmf"}, "run.out")
+                  .wait() == byKill;
+    expectNoHalfFile(" after " + seconds + " seconds");
+  }
+  EXPECT_GT(killed, 0);
+  EXPECT_EQ(ChildProcess(PROGRAM, {"-cmf", "run.cmf"}, "run.out").wait(), 0);  // what is left doesn't disturb
+}
+
+}  // namespace
