@@ -643,9 +643,10 @@ const std::string shopFiles = "file BASE = base.har ;\nfile RATES = rates.txt ;\
 TEST_F(ShopTest, UpdatedFilesServeAsDataOfTheNextRun) {
   commandFile(shopFiles +
               "updated file BASE = new.har ;\nupdated file RATES = new.txt ;\n"
-              "updated formula initial data = initial.har ;\nSUP = last ;\n");
+              "updated formula initial data = initial.har ;\n");
   const std::string before = contentOf("base.har") + contentOf("rates.txt");
   setup::options.saveUpdatedInitial = true;
+  setup::options.sup = 'l';
   kgoadf();
   readData();
   DataVersion made;

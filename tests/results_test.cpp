@@ -111,7 +111,8 @@ Outcome simulate(const std::vector<ResultVariable>& variables, int subintervals,
   run.data.values.assign(1, std::vector<float>(3, 100));
   const double length = 1.0 / subintervals;
   for (kgpf1.subinterval = 1; kgpf1.subinterval <= subintervals; ++kgpf1.subinterval) {
-    const double done = (kgpf1.subinterval - 1) * length;
+    const double done = kgpf1.done = (kgpf1.subinterval - 1) * length;
+    kgpf1.length = length;
     std::vector<SolutionParts> made;
     std::vector<DataVersion> data;
     for (kgpf1.calculation = 1; kgpf1.calculation <= kgpf1.calculations; ++kgpf1.calculation) {
@@ -119,7 +120,7 @@ Outcome simulate(const std::vector<ResultVariable>& variables, int subintervals,
       Calculation calculation(variables, Method::Gragg, kgpf1.steps);
       for (kgpf1.pass = 1; kgpf1.pass <= calculation.passes(); ++kgpf1.pass) {
         const SolutionParts pass = solve({done, length, kgpf1.pass, kgpf1.steps});
-        accuracy.kgsmv(pass.front(), length);
+        accuracy.kgsmv(pass.front());
         calculation.kgcbsl(pass);
       }
       kgcshs(variables, calculation.results().front(), {done, length});
@@ -132,7 +133,7 @@ Outcome simulate(const std::vector<ResultVariable>& variables, int subintervals,
     run.data = updated.data;
     accuracy.judgeSubinterval(updated.accuracy);
     kgcshs(variables, run.results.front(), {0, done + length});
-    accuracy.kgcrmv(done + length, length);
+    accuracy.kgcrmv();
   }
   accuracy.kgwoas();
   accuracy.kgwmve();
@@ -285,15 +286,17 @@ TEST_F(Results, ComponentsThatRunAwayAreReported) {
   plan.followed.setAll(w);
   SolutionAccuracy accuracy(variables, plan);
   kgpf1.calculation = kgpf1.pass = kgpf1.steps = 1;
+  kgpf1.length = 0.5;
   SolutionParts before;
   testing::internal::CaptureStdout();
   for (const float far : {1.0f, 30.0f}) {
     ++kgpf1.subinterval;
     std::vector<SolutionParts> made(3, SolutionParts(1, Solution(10, 1)));
     for (std::size_t k = 0; k < 3; ++k) made[k][0][8] = far > 1 ? std::array{1.0f, -9.0f, 30.0f}[k] : 1;
-    accuracy.kgsmv(made[2][0], 0.5);
+    accuracy.kgsmv(made[2][0]);
     before = accuracy.kgpext(made, before);
-    accuracy.kgcrmv(0.5 * kgpf1.subinterval, 0.5);
+    accuracy.kgcrmv();
+    kgpf1.done += kgpf1.length;
   }
   accuracy.kgwmve();
   const std::string told = testing::internal::GetCapturedStdout();
@@ -353,7 +356,7 @@ TEST_F(Results, ValuesAreTestedAgainstTheirRange) {
                                               {'e', "LE 3", true}}) {
     setup::options.rangeTestUpdated = mode;
     rxinc1::csbound(1) = bound;
-    EXPECT_EQ(kgcuv(1, {0, -1.5f, 3}), accepted) << mode << " " << bound;
+    EXPECT_EQ(kgcuv(1, {0, -1.5f, 3}, Tested::Extrapolated), accepted) << mode << " " << bound;
   }
   testing::internal::CaptureStdout();
   kgerwa();

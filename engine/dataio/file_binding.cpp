@@ -284,14 +284,13 @@ void bindIntermediate(const Options& options, std::vector<UsedFile>& files) {
     stem = fileNameIn(statement->word(updated.nameAt + 2));
   }
   takeWord("intermediate extra data =");
-  const char wanted = cmpsoc("SUP =", "aln").value_or('n');
-  if (wanted == 'n') return;
+  if (options.sup == 'n') return;
   const auto calculations = options.steps.size();
   for (int f = 1; f <= rxinc5::numfl; ++f) {
     auto& names = rxinc5::afn(f);
     if (names[updated.slot].empty() || rxinc5::flfm(f) != 'h') continue;
     const std::string stem = stems(f).empty() ? stemOf(names[updated.slot]) : stems(f);
-    for (std::size_t k = wanted == 'a' ? 1 : calculations; k <= calculations; ++k) {
+    for (std::size_t k = options.sup == 'a' ? 1 : calculations; k <= calculations; ++k) {
       names[k + 3] = stem + ".ud" + std::to_string(k + 4);
       files.push_back({names[k + 3], "intermediate " + rxinc5::fllnam(f), true});
     }

@@ -14,7 +14,6 @@
 #include "eqsystem/condensation_file.h"
 #include "eqsystem/equations_file.h"
 #include "eqsystem/sizes.h"
-#include "multistep/range_test.h"
 #include "registry/rxinc1.h"
 #include "results/shock_check.h"
 #include "setup/command_file.h"
@@ -55,7 +54,8 @@ void deliver(Pass& pass, EquationSystem& system) {
 
 }  // namespace
 
-Simulation::Simulation(const Options& options, const RunFiles& files) : options_(options), files_(files) {
+Simulation::Simulation(const Options& options, const RunFiles& files)
+    : options_(options), files_(files), subintervals_(options, files.progress) {
   if (!options.simulation) return;
   if (!files.solution.empty()) {
     solutionFile_.emplace(files.solution);
@@ -66,12 +66,9 @@ Simulation::Simulation(const Options& options, const RunFiles& files) : options_
 
 void Simulation::run() {
   preliminaryPass();
-  kgpf1.subintervals = options_.subintervals;
+  if (!options_.simulation) return readAndWrite();
   kgpf1.calculations = static_cast<int>(options_.steps.size());
-  for (int k = 1; k <= options_.subintervals; ++k) {
-    solveSubinterval(k);
-    if (!options_.simulation) return;
-  }
+  while (subintervals_.next()) solveSubinterval();
   if (options_.finalUpdates) writeUpdatedFiles(method());
   writeResults();
   if (options_.postSimulation) runReports();
@@ -100,54 +97,101 @@ void Simulation::preliminaryPass() {
   variables_ = resultVariables();
 }
 
-void Simulation::solveSubinterval(int number) {
-  kgpf1.subinterval = number;
-  if (options_.subintervals > 1) say("\n +++>  Beginning subinterval number {}.", number);
+/// All that a run does without a simulation.
+void Simulation::readAndWrite() {
+  kgpf1.subinterval = kgpf1.calculation = kgpf1.pass = 1;
+  say("\n --->  Beginning the reads, formulas (etc).");
+  Pass pass = nextPass();
+  workOutCoefficients(pass);
+  if (!files_.equations.empty()) equations(pass);
+}
+
+/// Applies the part of the shock that belongs to the current subinterval. What comes out counts if it is
+/// accurate enough; otherwise the subinterval will be done again.
+void Simulation::solveSubinterval() {
+  const int inaccurateBefore = inaccurateEquations_;
+  attempt_ = {};
   made_.clear();
   madeData_.clear();
-  for (int calculation = 1; calculation <= kgpf1.calculations; ++calculation) {
-    solveCalculation(calculation);
-    if (!options_.simulation) return;
+  for (kgpf1.calculation = 1; kgpf1.calculation <= kgpf1.calculations; ++kgpf1.calculation) {
+    attempt_.finished = solveCalculation();
+    if (!attempt_.finished) break;
   }
+  SolutionParts reached;
+  if (attempt_.finished) reached = extrapolate();
+  const Verdict verdict = subintervals_.kgacok(attempt_);
+  if (verdict == Verdict::Redo) {
+    if (accuracyFile_) accuracyFile_->redoSubinterval(subintervals_.length());
+    return;
+  }
+  accuracy_->kgcrmv();
+  if (verdict == Verdict::Stop) fail("E-Insufficient accuracy");
+  results_ = std::move(reached);
+  start_.reset();
+  inaccurateInAccepted_ += inaccurateEquations_ - inaccurateBefore;
+}
 
-  const double length = 1.0 / options_.subintervals, done = number * length;
-  results_ = accuracy_->kgpext(made_, results_);
+/// Finds where the calculations of a subinterval point to: the results up to its end, and its new data.
+SolutionParts Simulation::extrapolate() {
+  SolutionParts reached = accuracy_->kgpext(made_, results_);
   const ExtrapolatedData updated = kgudex(calculations(), madeData_);
   useData(updated.data);
+  attempt_.data = updated.accuracy.figures;
+  attempt_.solution = accuracy_->figures();
+  if (!goesOn(updated.inRange, Tested::Extrapolated)) return {};
   accuracy_->judgeSubinterval(updated.accuracy);
-  kgcshs(variables_, results_.front(), {0, done});
-  accuracy_->kgcrmv(done, length);
+  kgcshs(variables_, reached.front(), {0, kgpf1.done + kgpf1.length});
+  return reached;
 }
 
-void Simulation::solveCalculation(int number) {
-  kgpf1.calculation = number;
-  const int steps = options_.simulation ? options_.steps[static_cast<std::size_t>(number - 1)] : 1;
-  Calculation calculation(variables_, options_.method, steps);
-  kgpf1.steps = steps;
-  kgpf1.passes = options_.simulation ? calculation.passes() : 1;
-  if (number > 1) useData(startData_);
+/// One multi-step calculation of the subinterval. False if it can't be finished with a subinterval of this
+/// length.
+bool Simulation::solveCalculation() {
+  kgpf1.steps = options_.steps[static_cast<std::size_t>(kgpf1.calculation - 1)];
+  Calculation calculation(variables_, options_.method, kgpf1.steps);
+  kgpf1.passes = calculation.passes();
+  if (start_) useData(start_->data);
   for (kgpf1.pass = 1; kgpf1.pass <= kgpf1.passes; ++kgpf1.pass) {
     if (kgpf1.pass > 1) takeUpdatedData();
-    solvePass(calculation);
-    if (!options_.simulation) return;
+    if (!solvePass(calculation)) return false;
   }
-  const double length = 1.0 / options_.subintervals;
-  kgcshs(variables_, calculation.results().front(), {(kgpf1.subinterval - 1) * length, length});
+  kgcshs(variables_, calculation.results().front(), {kgpf1.done, kgpf1.length});
   made_.push_back(calculation.results());
   madeData_.push_back(updatedData());
+  return true;
 }
 
-void Simulation::solvePass(Calculation& calculation) {
-  if (!options_.simulation) {
-    say("\n --->  Beginning the reads, formulas (etc).");
-  } else if (options_.subintervals == 1) {
+/// One pass. False if the calculation can't go on.
+bool Simulation::solvePass(Calculation& calculation) {
+  if (kgpf1.subintervals == 1) {
     say("\n --->  Beginning pass number {} of {}-pass calculation.", kgpf1.pass, kgpf1.passes);
   } else {
     say("\n --->  Beginning pass number {} of {}-pass calculation, subinterval {}.", kgpf1.pass, kgpf1.passes,
         kgpf1.subinterval);
   }
   Pass pass = nextPass();
-  if (kgpf1.isFirstPass() && startsFromEquations()) {  // and from the values of that run
+  workOutCoefficients(pass);
+  const std::optional<SolutionParts> step = start_ && kgpf1.pass == 1 ? firstStepAgain() : solve(pass);
+  if (!step) return false;
+  if (!start_) start_ = {currentData(), kgpf1.length / kgpf1.steps, *step, system_.solution()};
+  accuracy_->kgsmv(step->front());
+  calculation.kgcbsl(*step);
+  update(pass);
+  return goesOn(areInRange(Tested::Updated), Tested::Updated);
+}
+
+/// Whether the attempt goes on when values may have left their ranges.
+bool Simulation::goesOn(bool inRange, Tested which) {
+  if (inRange) return true;
+  attempt_.inRange = false;
+  attempt_.finished = goesOnOutOfRange(which);
+  return attempt_.finished;
+}
+
+/// The statements of a pass that lead to its equations. The first pass may take their results from an earlier
+/// run.
+void Simulation::workOutCoefficients(Pass& pass) {
+  if (kgpf1.isFirstPass() && startsFromEquations()) {
     chooseEnvironment();
     gatherShocks();
   } else {
@@ -156,33 +200,7 @@ void Simulation::solvePass(Calculation& calculation) {
   }
   kgcdf();
   kgwacv();
-  if (!options_.simulation) {
-    if (!files_.equations.empty()) equations(pass);
-    return;
-  }
-
-  SolutionParts step;
-  if (kgpf1.pass > 1 || kgpf1.calculation == 1) {
-    step = solve(pass);
-    if (kgpf1.pass == 1) {
-      startData_ = currentData();
-      firstStep_ = step;
-      firstSolution_ = system_.solution();
-    }
-  } else {  // from the same data, a shock n times as small has results n times as small
-    step = firstStep_;
-    const float part = static_cast<float>(options_.steps.front()) / static_cast<float>(calculation.steps());
-    for (Solution& solution : step) {
-      for (float& change : solution) change *= part;
-    }
-    putIntoVariables(variables_, step.front());
-    std::vector<float> solution = firstSolution_;
-    for (float& change : solution) change *= part;
-    compareSolution(solution, position(), solverMemory_);
-  }
-  accuracy_->kgsmv(step.front(), 1.0 / options_.subintervals);
-  calculation.kgcbsl(step);
-  update(pass);
+  if (kgpf1.isFirstPass() && !areInRange(Tested::Initial)) goesOnOutOfRange(Tested::Initial);
 }
 
 /// Sets, reads, formulas, writes and displays, in model order. On the first pass closure and shocks are set
@@ -244,7 +262,9 @@ void Simulation::equations(Pass& pass) {
   }
 }
 
-SolutionParts Simulation::solve(Pass& pass) {
+/// Solves the equations of the pass. Nothing if that is impossible, but may be possible in a shorter
+/// subinterval.
+std::optional<SolutionParts> Simulation::solve(Pass& pass) {
   if (kgpf1.isFirstPass()) levels_ = kgorlv(variables_);
   {
     const StageTimer timer(options_.solving.reportTimes, "equations");
@@ -254,10 +274,29 @@ SolutionParts Simulation::solve(Pass& pass) {
     const StageTimer timer(options_.solving.reportTimes, "simulation");
     const SolveReport report =
         kgsim(system_.left(), system_.right(), options_.solving, position(), system_.names(), solverMemory_);
-    if (report.singular) fail(report.failure);
     inaccurateEquations_ += report.inaccurate;
+    if (report.singular) {
+      if (!options_.automatic.on || kgpf1.pass == 1) fail(report.failure);
+      say("\n (Will redo this subinterval to try to avoid this singularity.)\n");
+      return {};
+    }
   }
   return backsolve(pass);
+}
+
+/// The first step of another calculation or attempt.
+SolutionParts Simulation::firstStepAgain() {
+  const auto part = static_cast<float>(kgpf1.length / kgpf1.steps / start_->share);
+  const auto shorten = [part](std::vector<float>& changes) {
+    for (float& change : changes) change *= part;
+  };
+  SolutionParts step = start_->step;
+  std::ranges::for_each(step, shorten);
+  putIntoVariables(variables_, step.front());
+  std::vector<float> solution = start_->solution;
+  shorten(solution);
+  compareSolution(solution, position(), solverMemory_);
+  return step;
 }
 
 /// The variables that condensation left out of the system, for each subtotal and at last for the whole shock,
@@ -288,8 +327,7 @@ void Simulation::update(Pass& pass) {
 }
 
 PassShocks Simulation::shocksOf(int pass, int steps) const {
-  const double length = 1.0 / options_.subintervals;
-  const std::vector<float> shocks = kgpshk({(kgpf1.subinterval - 1) * length, length, pass, steps});
+  const std::vector<float> shocks = kgpshk({kgpf1.done, kgpf1.length, pass, steps});
   PassShocks parts(subtotals_.size() + 1, std::vector<float>(static_cast<std::size_t>(rxinc1::totcol)));
   for (std::size_t i = 0; i < shocks.size(); ++i) {
     const Shock& shock = closure::shocks[i];
@@ -325,8 +363,9 @@ SolvePosition Simulation::position() const {
   position.subintervals = kgpf1.subintervals;
   position.subtotals = static_cast<int>(subtotals_.size());
   position.firstSubinterval = kgpf1.subinterval == 1;
-  position.share = 1.0 / options_.subintervals;
-  position.completed = (kgpf1.subinterval - 1) * position.share;
+  position.automaticAccuracy = options_.automatic.on;
+  position.share = kgpf1.length;
+  position.completed = kgpf1.done;
   return position;
 }
 
@@ -341,7 +380,7 @@ Pass Simulation::nextPass() const {
 
 void Simulation::writeResults() {
   takeExactShocks(variables_, results_.front());
-  if (options_.subintervals > 1) accuracy_->kgwoas();
+  if (kgpf1.subintervals > 1) accuracy_->kgwoas();
   if (options_.levelsResults) kgfnlv(variables_, results_.front(), levels_);
   if (accuracyFile_) accuracyFile_->close();
   if (!solutionFile_) return;
@@ -372,10 +411,10 @@ void Simulation::runReports() {
 }
 
 void Simulation::tellWarnings() const {
-  if (options_.simulation && options_.subintervals > 1) accuracy_->kgwmve();
+  if (accuracy_) accuracy_->kgwmve();
   kgerwa();
   if (!options_.simulation) return;
   refuseLowAccuracy();
-  if (options_.solving.warn) uxrens(inaccurateEquations_);
+  if (options_.solving.warn) uxrens(inaccurateEquations_, inaccurateInAccepted_);
   reportShockCheck();
 }

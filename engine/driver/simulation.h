@@ -9,7 +9,9 @@
 
 #include "eqsystem/linear_system.h"
 #include "multistep/accuracy_file.h"
+#include "multistep/range_test.h"
 #include "multistep/solution_accuracy.h"
+#include "multistep/subintervals.h"
 #include "multistep/updated_data.h"
 #include "results/solution_file.h"
 #include "results/wanted_results.h"
@@ -23,25 +25,30 @@ class Simulation {
   /// Creates the Solution file and the Extrapolation Accuracy file, if the run writes them.
   Simulation(const Options& options, const RunFiles& files);
 
-  /// Fixes sets and subsets, then solves subinterval after subinterval.
+  /// Fixes sets and subsets, then solves subinterval after subinterval until the whole shock is applied.
   void run();
   /// What is told when all files are written; low accuracy ends the run here.
   void tellWarnings() const;
 
  private:
   void preliminaryPass();
-  void solveSubinterval(int number);
-  void solveCalculation(int number);
-  void solvePass(Calculation& calculation);
+  void readAndWrite();
+  void solveSubinterval();
+  SolutionParts extrapolate();
+  bool solveCalculation();
+  bool solvePass(Calculation& calculation);
+  bool goesOn(bool inRange, Tested which);
   void writeResults();
   void runReports();
 
+  void workOutCoefficients(Pass& pass);
   void formulas(Pass& pass);
   void equations(Pass& pass);
   void chooseEnvironment();
   bool startsFromEquations() const { return !files_.oldEquations.empty(); }
   void gatherShocks();
-  SolutionParts solve(Pass& pass);
+  std::optional<SolutionParts> solve(Pass& pass);
+  SolutionParts firstStepAgain();
   SolutionParts backsolve(Pass& pass);
   void update(Pass& pass);
 
@@ -64,13 +71,20 @@ class Simulation {
   std::optional<SolutionAccuracy> accuracy_;
   Levels levels_;
 
-  // Of the current subinterval:
-  DataVersion startData_;
-  SolutionParts firstStep_;           ///< of the first calculation; the others' first steps are parts of it
-  std::vector<float> firstSolution_;  ///< what the linear system gave for it
-  std::vector<SolutionParts> made_;
+  /// Where a subinterval starts. All its calculations begin there, and all attempts at it. From the same data
+  /// a shock that is smaller has results that are smaller by as much, so only one first step is worked out.
+  struct Start {
+    DataVersion data;
+    double share = 1;             ///< of the whole shock in the first step
+    SolutionParts step;           ///< its results
+    std::vector<float> solution;  ///< what the linear system gave for it
+  };
+  std::optional<Start> start_;
+  Attempt attempt_;                  ///< at the current subinterval
+  std::vector<SolutionParts> made_;  ///< by its calculations
   std::vector<DataVersion> madeData_;
 
+  Subintervals subintervals_;
   SolutionParts results_;  ///< over all subintervals so far
-  int inaccurateEquations_ = 0;
+  int inaccurateEquations_ = 0, inaccurateInAccepted_ = 0;
 };

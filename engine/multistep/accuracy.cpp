@@ -7,6 +7,7 @@
 
 #include "driver/run_position.h"
 #include "manual/references.h"
+#include "setup/options.h"
 #include "support/failure.h"
 #include "support/messages.h"
 #include "support/names.h"
@@ -103,6 +104,7 @@ void kgface(const AccuracyTally::Figures& variables, const AccuracyTally::Figure
   if (ofVariables >= 0) say("\n Variable accuracy \"face\" number is {} (out of 10).", ofVariables);
   if (ofData >= 0) say("\n Data accuracy \"face\" number is {} (out of 10).", ofData);
   if (ofVariables >= 0 || ofData >= 0) say("");
+  if (!endOfRun && setup::options.automatic.on) return;
   if (ofVariables < 0 || (ofVariables >= lowestFace && (ofData < 0 || ofData >= lowestFace))) return;
 
   if (endOfRun || kgpf1.subinterval == kgpf1.subintervals) {
@@ -127,16 +129,33 @@ void refuseLowAccuracy() {
   fail("E-Accuracy too low");
 }
 
-void uxrens(int warnings) {
+void uxrens(int warnings, int inAccepted) {
   Routine here{"UXRENS"};
   if (warnings == 0) return;
-  say("\n %%WARNING. There have been {} warnings about\n  equations not being satisfied very accurately.",
-      warnings);
+  if (inAccepted == 0) {
+    say("\n %%INFORMATION. Although there have been {} warnings about\n  equations not being satisfied very "
+        "accurately, all\n  such warnings were in subintervals which were redone.",
+        warnings);
+    say(" So you can ignore all of these warnings since redone\n  subintervals do not affect the solution.");
+    return ovmanref::manreftt("ovd3.12.6.1");
+  }
+  if (inAccepted == warnings) {
+    say("\n %%WARNING. There have been {} warnings about\n  equations not being satisfied very accurately.",
+        warnings);
+  } else {
+    say("\n %%WARNING. There have been {} warnings about\n   equations not being satisfied very accurately "
+        "in\n   subintervals which were not redone.",
+        inAccepted);
+    say("\n There were also {} such warnings in subintervals which\n  were redone. You can ignore warnings "
+        "in "
+        "these\n  redone subintervals since redone subintervals do not affect the solution.",
+        warnings - inAccepted);
+  }
   say("\n The more of these not satisfied warnings there are,\n   the more likely it is that the solution is "
       "not "
       "valid,\n  indeed that one or more of the LHS matrices is not really invertible.");
   ovmanref::manreftt("ovd3.12.6.1");
-  if (warnings <= mostUnsatisfied) return;
+  if (inAccepted <= mostUnsatisfied) return;
   say("\n %% Because of the large number of not satisfied\n   warnings, this program is ending with a fatal "
       "error."
       "\n  However ALL output files have been generated, so\n   otherwise it is as if no error occurred.");

@@ -45,11 +45,11 @@ std::vector<std::string> kgwexs(const AccuracyTally& tally, bool levels, TextFil
 int faceNumber(const AccuracyTally::Figures& figures);
 
 /// Shows the faces of the variables and of the updated data. Too low a face ends the run; at its end only
-/// once all files are written.
+/// once all files are written. With automatic accuracy a subinterval is judged elsewhere.
 void kgface(const AccuracyTally::Figures& variables, const AccuracyTally::Figures& data, bool endOfRun);
 /// The end of the run, after everything else: fails if a face was too low.
 void refuseLowAccuracy();
 
 /// Warns at the end of the run that solutions didn't satisfy their equations accurately; ends it with an
-/// error when that happened often.
-void uxrens(int warnings);
+/// error when that happened often. Warnings in subintervals that were done again don't matter.
+void uxrens(int warnings, int inAccepted);

@@ -61,6 +61,8 @@ void AccuracyFile::explainCodes() {
 }
 
 void AccuracyFile::beginSubinterval(bool subtotals) {
+  attempt_ = kgpf1.attempt;
+  start_ = file_.mark();
   if (kgpf1.subinterval == 1) {
     file_.writeLine(method_ == Method::Euler      ? "  Euler's Method."
                     : method_ == Method::Midpoint ? "  Midpoint Method."
@@ -75,6 +77,12 @@ void AccuracyFile::beginSubinterval(bool subtotals) {
     file_.writeLine("");
     file_.writeLine("        Cumulative results.");
   }
+  file_.writeLine("");
+}
+
+void AccuracyFile::redoSubinterval(double length) {
+  if (attempt_ == kgpf1.attempt) file_.cutBack(start_);
+  file_.writeLine(filled(" [Next subinterval was redone. Subinterval length reduced to {}.]", length));
   file_.writeLine("");
 }
 

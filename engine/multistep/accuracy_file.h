@@ -17,6 +17,8 @@ class AccuracyFile {
 
   /// Begins the results of a subinterval (kgpf1).
   void beginSubinterval(bool subtotals);
+  /// The subinterval is done again, with this length: its results go.
+  void redoSubinterval(double length);
   void beginVariable(int variable);
   /// The results of the calculations, the extrapolated value, and with three calculations what is said of
   /// them.
@@ -30,6 +32,8 @@ class AccuracyFile {
   void explainCodes();
 
   TextFile file_;
+  int attempt_ = 0;  ///< the subinterval (kgpf1.attempt) whose results come last
+  long start_ = 0;   ///< where they begin
   int calculations_;
   Method method_;
 };

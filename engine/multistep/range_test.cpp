@@ -1,21 +1,33 @@
-// Tests extrapolated values against the ranges of their coefficients.
+// Tests values against the ranges of their coefficients.
 
 #include "multistep/range_test.h"
 
 #include <algorithm>
+#include <array>
 
+#include "dataio/values.h"
+#include "driver/run_position.h"
 #include "registry/components.h"
 #include "registry/rxinc1.h"
 #include "setup/options.h"
 #include "support/assertions.h"
 #include "support/failure.h"
 #include "support/messages.h"
+#include "support/names.h"
 #include "support/numbers.h"
 
 namespace {
 
 constexpr int mostShown = 5;
-int failures = 0;  ///< coefficients out of range, over all subintervals
+
+struct Kind {
+  std::string_view name, warning;
+  std::string_view letters;  ///< of the user's choices that have such values tested
+  int failures = 0;          ///< over all subintervals
+};
+std::array<Kind, 3> kinds{{{"Initial", "W-Initial value out of range", "yw"},
+                           {"Updated", "W-Updated value out of range", "ubw"},
+                           {"Extrapolated", "W-Extrapolated value out of range", "ebw"}}};
 
 bool keepsTo(std::string_view comparison, float value, float bound) {
   if (comparison == "GE") return !(value < bound);
@@ -27,10 +39,12 @@ bool keepsTo(std::string_view comparison, float value, float bound) {
 
 }  // namespace
 
-bool kgcuv(int coefficient, const std::vector<float>& values) {
+bool kgcuv(int coefficient, const std::vector<float>& values, Tested which) {
   Routine here{"KGCUV"};
-  const char mode = setup::options.rangeTestUpdated;
-  if (rxinc1::csrange(coefficient) != 'y' || mode == 'u' || mode == 'n') return true;
+  Kind& kind = kinds[static_cast<std::size_t>(which)];
+  const Options& options = setup::options;
+  const char mode = which == Tested::Initial ? options.rangeTestInitial : options.rangeTestUpdated;
+  if (rxinc1::csrange(coefficient) != 'y' || kind.letters.find(mode) == std::string_view::npos) return true;
   const std::string_view range = rxinc1::csbound(coefficient), comparison = range.substr(0, 2),
                          limit = range.substr(3);
   const auto bound = ovchtr(limit);
@@ -38,21 +52,69 @@ bool kgcuv(int coefficient, const std::vector<float>& values) {
   const auto outside =
       std::ranges::find_if(values, [&](float value) { return !keepsTo(comparison, value, *bound); });
   if (outside == values.end()) return true;
-  noteWarning("W-Extrapolated value out of range");
-  if (++failures <= mostShown) {
-    say("\n %% Test that extrapolated values of {} {} {} fails since", rxinc1::csnam(coefficient), comparison,
-        limit);
+  if (!options.automatic.on) noteWarning(kind.warning);
+  if (++kind.failures <= mostShown || options.automatic.on) {
+    say("\n %% Test that {} values of {} {} {} fails since", lowerCase(kind.name), rxinc1::csnam(coefficient),
+        comparison, limit);
     say("   {}={}", kgcvac(Quantity::Coefficient, coefficient, outside - values.begin() + 1), *outside);
   }
   return mode == 'w';
 }
 
+bool areInRange(Tested which) {
+  const bool isInitial = which == Tested::Initial;
+  bool all = true;
+  for (int c = 1; c <= rxinc1::numcs; ++c) {
+    if (rxinc1::csrange(c) != 'y' || (isInitial ? rxinc1::cscalc(c) != 'y' : rxinc1::csiufm(c) != 'y'))
+      continue;
+    all &= kgcuv(c, kgcuvtv(Quantity::Coefficient, c, isInitial ? ValueKind::Current : ValueKind::Updated),
+                 which);
+  }
+  return all;
+}
+
+bool goesOnOutOfRange(Tested which) {
+  if (which == Tested::Initial) {
+    say("\n Values of at least one coefficient are not in the required range.\n (See the earlier message.)");
+    fail("E-Coeff out of range");
+  }
+  const AutomaticAccuracy& automatic = setup::options.automatic;
+  if (automatic.on) {
+    const bool isShortest = static_cast<float>(kgpf1.length) <= automatic.shortest;
+    if (isShortest && automatic.atShortest == 'c') {
+      say("(But continuing since subinterval length is minimum.)");
+      return true;
+    }
+    if (which == Tested::Updated) {
+      say(" Redoing this subinterval.\n");
+    } else {
+      say(" (Will redo this subinterval.)");
+    }
+    return false;
+  }
+  if (which == Tested::Updated) {
+    say("\n Updated values of at least one coefficient are \n  not in the required range.\n (See the earlier "
+        "message(s) referring to \"test that updated value\".)");
+    fail("E-Updated value out of range");
+  }
+  say("\n Extrapolated values of at least one coefficient are \n  not in the required range.\n (See the "
+      "earlier "
+      "message(s) referring to \"test that extrapolated value\".)");
+  fail("E-Extrap value out of range");
+}
+
 void kgerwa() {
+  int failures = 0;
+  std::string names;
+  for (const Kind& kind : kinds) {
+    failures += kind.failures;
+    if (kind.failures > 0) names += " " + std::string(kind.name);
+  }
   if (failures > 0) {
     say("\n %%WARNING. There have been {} range-check warnings.\n  [Search for '%% Test that ' in your log \n"
         "    file to see the first few of each type of these warnings.]",
         failures);
-    say("  These warnings relate to the following types of values:\n Extrapolated");
+    say("  These warnings relate to the following types of values:\n{}", names);
   }
   if (kgbas1::naswn == 0) return;
   say("\n %%WARNING. There have been {} warnings that an assertion failed.\n  [Search for \"%% Assertion \" "

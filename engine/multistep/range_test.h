@@ -3,9 +3,23 @@
 
 #include <vector>
 
-/// Tests the extrapolated values of a coefficient, if it has a range and the user wants that. False when the
-/// run can't go on with them.
-bool kgcuv(int coefficient, const std::vector<float>& values);
+/// Which values are tested.
+enum class Tested {
+  Initial,      ///< on the first pass of the run
+  Updated,      ///< after a step
+  Extrapolated  ///< at the end of a subinterval
+};
+
+/// Tests values of a coefficient, if it has a range and the user wants that. False when they are outside and
+/// the user doesn't take that for a mere warning.
+bool kgcuv(int coefficient, const std::vector<float>& values, Tested which);
+
+/// Tests the initial or the updated values of all coefficients.
+bool areInRange(Tested which);
+
+/// Decides what follows when values were outside: the run ends, unless automatic accuracy can do the
+/// subinterval again (false) or goes on with them since it is as short as allowed (true).
+bool goesOnOutOfRange(Tested which);
 
 /// Warns at the end of the run that values were out of range or assertions didn't hold.
 void kgerwa();

@@ -7,6 +7,7 @@
 
 #include "driver/run_position.h"
 #include "registry/components.h"
+#include "setup/options.h"
 #include "support/failure.h"
 #include "support/messages.h"
 
@@ -47,7 +48,7 @@ std::array<float, 3> resultsOf(std::span<const SolutionParts> made, std::size_t 
 
 SolutionAccuracy::SolutionAccuracy(const std::vector<ResultVariable>& variables, AccuracyPlan plan)
     : variables_(variables), plan_(std::move(plan)) {
-  if (kgpf1.subintervals == 1) return;
+  if (kgpf1.subintervals == 1 && !setup::options.automatic.on) return;
   const auto components = static_cast<std::size_t>(componentsOf(variables));
   components_.resize(components);
   for (auto* rates : {&movement_.largest, &movement_.mean, &movement_.earlierMean}) rates->resize(components);
@@ -60,9 +61,9 @@ std::string SolutionAccuracy::name(std::size_t component) const {
   return kgcvac(Quantity::Variable, variable.number, i - variable.start + 1);
 }
 
-void SolutionAccuracy::kgsmv(const Solution& pass, double length) {
+void SolutionAccuracy::kgsmv(const Solution& pass) {
   if (components_.empty()) return;
-  const double steps = kgpf1.steps;
+  const double steps = kgpf1.steps, length = kgpf1.length;
   const float step = static_cast<float>(length / steps);
   const bool first = kgpf1.pass == 1 && kgpf1.calculation == 1;
   const double covered = first ? 0 : ((kgpf1.pass - 1) / steps + (kgpf1.calculation - 1)) * length;
@@ -71,6 +72,7 @@ void SolutionAccuracy::kgsmv(const Solution& pass, double length) {
     float &largest = movement_.largest[i], &mean = movement_.mean[i];
     largest = first ? rate : std::max(largest, rate);
     mean = first ? rate : static_cast<float>((rate * double{step} + covered * mean) / (covered + step));
+    if (first) components_[i].diverges = false;
   }
 }
 
@@ -129,9 +131,10 @@ void SolutionAccuracy::note(std::size_t component, const Verdict& verdict) {
   subinterval_.add(verdict);
   if (components_.empty()) return;
   Component& record = components_[component];
-  record.code = kgpf1.subinterval == 1 ? verdict.code : combinedCode(record.code, verdict.code);
-  if (verdict.figures >= 0) record.figures = std::min(record.figures, verdict.figures);
-  record.levelsFigures = std::min(record.levelsFigures, verdict.levelsFigures);
+  record.now = record.before;
+  record.now.code = kgpf1.subinterval == 1 ? verdict.code : combinedCode(record.before.code, verdict.code);
+  if (verdict.figures >= 0) record.now.figures = std::min(record.now.figures, verdict.figures);
+  record.now.levelsFigures = std::min(record.now.levelsFigures, verdict.levelsFigures);
   record.diverges = verdict.code == 18 && verdict.figures == 0;
 }
 
@@ -164,8 +167,9 @@ void SolutionAccuracy::writeResults(std::span<const SolutionParts> made, const S
 
 void SolutionAccuracy::tellCoverage() const {
   tellBoth(text(), "");
-  tellBoth(text(), plan_.file ? " (The summary above covers the XAC-retained variables.)"
-                              : " (The summary above covers all endogenous variables.)");
+  tellBoth(text(), plan_.file || setup::options.automatic.on
+                       ? " (The summary above covers the XAC-retained variables.)"
+                       : " (The summary above covers all endogenous variables.)");
   tellBoth(text(), "");
 }
 
@@ -173,11 +177,13 @@ void SolutionAccuracy::judgeSubinterval(const AccuracyTally& data) const {
   kgface(subinterval_.levelsFigures, data.figures, false);
 }
 
-void SolutionAccuracy::kgcrmv(double done, double length) {
+void SolutionAccuracy::kgcrmv() {
   Routine here{"KGCRMV"};
+  const double length = kgpf1.length, done = kgpf1.done + length;
   for (std::size_t i = 0; i < components_.size(); ++i) {
     const float largest = movement_.largest[i], mean = movement_.mean[i];
     float& earlier = movement_.earlierMean[i];
+    components_[i].before = components_[i].now;
     if (kgpf1.subinterval == 1) {
       earlier = mean;
       continue;
@@ -199,7 +205,7 @@ void SolutionAccuracy::kgwoas() const {
     for (int c = 1; c <= variable.components; ++c) {
       if (!plan_.followed.has(variable.number, c)) continue;
       const Component& record = components_[static_cast<std::size_t>(variable.start + c - 1)];
-      overall.add({record.code, record.figures, record.levelsFigures});
+      overall.add(record.before);
     }
   }
   tellBoth(text(), "");

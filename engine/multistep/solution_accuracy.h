@@ -3,13 +3,13 @@
 // keeps one object for the run and calls it in this order:
 //
 //   before the first pass        SolutionAccuracy accuracy(variables, plan); kgpf1 knows the subintervals
-//   after every pass             accuracy.kgsmv(solution for the whole shock, length of the subinterval)
-//   end of a subinterval         result = accuracy.kgpext(results of the calculations, result)
+//   after every pass             accuracy.kgsmv(solution for the whole shock)
+//   end of a subinterval         reached = accuracy.kgpext(results of the calculations, results before it)
 //                                updated = kgudex(plan.calculations, data of the calculations)
-//                                useData(updated.data)
 //                                accuracy.judgeSubinterval(updated.accuracy)
 //                                kgcshs(...)
-//                                accuracy.kgcrmv(done, length)
+//   if it is accepted            results = reached, useData(updated.data)
+//                                accuracy.kgcrmv()
 //   after the last subinterval   accuracy.kgwoas(), then the Solution file
 //   when all files are written   accuracy.kgwmve(), kgerwa(), refuseLowAccuracy(), uxrens(...)
 
@@ -32,8 +32,8 @@ class SolutionAccuracy {
  public:
   SolutionAccuracy(const std::vector<ResultVariable>& variables, AccuracyPlan plan);
 
-  /// Notes how far the components moved in a pass. length: of the subinterval, as a part of the simulation.
-  void kgsmv(const Solution& pass, double length);
+  /// Notes how far the components moved in a pass.
+  void kgsmv(const Solution& pass);
 
   /// Extrapolates the results of the calculations of a subinterval and carries them on to the start of the
   /// simulation. before: the results of the earlier subintervals, empty in the first one.
@@ -41,10 +41,12 @@ class SolutionAccuracy {
 
   /// The face numbers of a subinterval.
   void judgeSubinterval(const AccuracyTally& data) const;
+  /// How many figures are right in the results of the subinterval.
+  const AccuracyTally::Figures& figures() const { return subinterval_.levelsFigures; }
 
-  /// Reports components that moved much further than before, at the end of a subinterval. done: part of the
-  /// simulation up to the end of this subinterval.
-  void kgcrmv(double done, double length);
+  /// At the end of a subinterval that isn't done again: reports components that moved much further than
+  /// before, and remembers what was found.
+  void kgcrmv();
 
   /// The accuracy over all subintervals.
   void kgwoas() const;
@@ -52,10 +54,10 @@ class SolutionAccuracy {
   void kgwmve() const;
 
  private:
-  /// What is remembered of a component from one subinterval to the next, if there are several.
+  /// What is remembered of a component from one subinterval to the next, if there can be several.
   struct Component {
-    int code = 0;  ///< what is said of it over all of them
-    int figures = extrapolation::machineFigures, levelsFigures = extrapolation::machineFigures;  ///< fewest
+    /// What is said of it over all of them, with the fewest figures.
+    extrapolation::Verdict before{0, extrapolation::machineFigures, extrapolation::machineFigures}, now;
     bool diverges = false;  ///< in this subinterval
     int problem = 0;        ///< subinterval of its latest convergence problem
   };

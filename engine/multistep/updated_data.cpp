@@ -89,19 +89,13 @@ ExtrapolatedData kgudex(const extrapolation::Calculations& calculations, std::sp
   result.data.values.resize(made.front().values.size());
   const Store<int> file = fileOfCoefficient();
   Store<AccuracyTally> files(rxinc5::numfl + 1);
-  bool isFinite = true, inRange = true;
+  bool isFinite = true;
   for (int c = 1; c <= result.data.values.size(); ++c) {
     if (made.front().values(c).empty()) continue;
     isFinite &= extrapolate(c, calculations, made, result.data.values(c), files(file(c)));
-    inRange &= kgcuv(c, result.data.values(c));
+    result.inRange &= kgcuv(c, result.data.values(c), Tested::Extrapolated);
   }
   result.accuracy = showSummaries(files);
-  if (!inRange) {
-    say("\n Extrapolated values of at least one coefficient are \n  not in the required range.\n (See the "
-        "earlier "
-        "message(s) referring to \"test that extrapolated value\".)");
-    fail("E-Extrap value out of range");
-  }
   if (!isFinite) fail("E-Arithmetic problem encountered during routine KGUDEX");
   return result;
 }

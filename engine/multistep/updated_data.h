@@ -9,6 +9,7 @@
 struct ExtrapolatedData {
   DataVersion data;
   AccuracyTally accuracy;  ///< of all updated values, with three calculations
+  bool inRange = true;     ///< no value left the range of its coefficient
 };
 
 /// Extrapolates the updated data of the calculations of a subinterval value by value and shows how accurate

@@ -6,6 +6,7 @@
 #include "closure/retained.h"
 #include "driver/run_position.h"
 #include "setup/command_file.h"
+#include "setup/options.h"
 #include "support/failure.h"
 #include "support/messages.h"
 
@@ -18,7 +19,9 @@ void vbdsce(std::vector<std::string>& lines, const SimulationMethod& method) {
   std::string line = "[Solution method is " + method.method + ". Steps = ";
   for (std::size_t k = 0; k < method.steps.size(); ++k)
     line += (k > 0 ? "," : "") + std::to_string(method.steps[k]);
-  line += kgpf1.subintervals > 1 ? filled(". {} subintervals.]", kgpf1.subintervals) : ".]";
+  line += setup::options.automatic.on ? ". Automatic accuracy.]"
+          : kgpf1.subintervals > 1    ? filled(". {} subintervals.]", kgpf1.subintervals)
+                                      : ".]";
   lines.push_back(line.substr(0, lineLength));
   if (ovcm::commandFile.empty()) return;
   line = "[CMF file: " + ovcm::commandFile.string() + "]";

@@ -45,11 +45,8 @@ constexpr std::string_view needless[] = {"M28",
                                          "CVL system_coefficients"};
 
 /// Statements that ask for something that this program can't do yet.
-constexpr std::string_view unavailable[] = {"automatic accuracy = yes",
-                                            "method = newton",
+constexpr std::string_view unavailable[] = {"method = newton",
                                             "NWT = yes",
-                                            "SUP = all",
-                                            "SUP = last",
                                             "simulation = analyse-closure",
                                             "simulation = policy-closure-analyse",
                                             "base analyse-closure",
@@ -217,6 +214,7 @@ const Option generalOptions[] = {
             "(Report Newton errors after each subinterval)", "(Report Newton errors at all stages)",
             "(Do not report Newton errors)"}},
     Choice{"SSL =", "aln", [](char c) { options.ssl = c; }},
+    Choice{"SUP =", "aln", [](char c) { options.sup = c; }},
     Switch{"levels results", &options.levelsResults, true, "Will put levels results on Solution file",
            "Will not put levels results on Solution file"},
     readChecks,

@@ -17,6 +17,11 @@ struct AutomaticAccuracy {
   char judged = 'd';         ///< 'd' the updated data, 's' the solution, 'b' both
   float shortest = 1.0E-6F;  ///< subinterval, as a part of the simulation
   char atShortest = 's';  ///< if the shortest one isn't accurate enough, the run stops 's' or continues 'c'
+
+  // To see what happens then, subintervals can be done again that are accurate enough:
+  int refusedOnce = 0;       ///< this subinterval, the first time
+  int refusedAttempt = 0;    ///< or this attempt, counted over the whole run
+  bool refusesLast = false;  ///< the one that would end the simulation, once
 };
 
 /// Newton corrections make up for what the linear steps leave over.
@@ -57,6 +62,7 @@ struct Options {
   // What it leaves behind.
   bool levelsResults = true;
   char ssl = 'n';  ///< results of the single calculations: 'a' all, 'l' the last one's, 'n' none
+  char sup = 'n';  ///< the same for their updated data
   bool saveUpdatedInitial = false;  ///< updated data that the model itself made at first
 };
 

@@ -35,7 +35,7 @@ std::vector<NamedFile> namedFiles() {
           {"Solution file", runFiles.solution},   {"Extrapolation accuracy file", runFiles.accuracy},
           {"SLC file", coefficientFiles.slc},     {"UDC file", coefficientFiles.udc},
           {"AVC file", coefficientFiles.avc},     {"CVL file", coefficientFiles.cvl},
-          {"Display file", displayFile.name}};
+          {"Display file", displayFile.name},     {"Automatic accuracy log", runFiles.progress}};
 }
 
 /// The name in a statement, or else that of the Command file.
@@ -111,6 +111,7 @@ void nameRunFiles() {
     if (cmpsoc("extrapolation accuracy file =", "yn") == 'y' && options.steps.size() > 1) {
       runFiles.accuracy = root + ".xac";
     }
+    if (options.automatic.on) runFiles.progress = root + ".aal";
   }
   nameOtherValues();
   if (options.displays && rxinc5::numds > 0) {

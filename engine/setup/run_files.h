@@ -8,7 +8,8 @@
 /// Names that no other record holds; empty when the run doesn't write the file.
 struct RunFiles {
   std::filesystem::path solution;
-  std::filesystem::path accuracy;  ///< the Extrapolation Accuracy file
+  std::filesystem::path accuracy;      ///< the Extrapolation Accuracy file
+  std::filesystem::path progress;      ///< with automatic accuracy, a line for each subinterval
   std::filesystem::path equations;     ///< keeps the linear system of the first pass
   std::filesystem::path condensation;  ///< a text on what condensation made of the model
 

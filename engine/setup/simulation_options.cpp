@@ -3,6 +3,7 @@
 
 #include <algorithm>
 #include <functional>
+#include <limits>
 
 #include "manual/references.h"
 #include "registry/rxinc1.h"
@@ -28,6 +29,13 @@ const Option scalingAndAccuracy[] = {
            "Automatic accuracy testing will not be done"},
 };
 
+/// Subintervals that the command line has done again.
+void readDeemedInaccurate() {
+  options.automatic.refusedOnce = takeInteger("aaflsi =").value_or(0);
+  options.automatic.refusedAttempt = takeInteger("aaflsia =").value_or(0);
+  options.automatic.refusesLast = takeWord("aafllast =").has_value();
+}
+
 const Option automaticAccuracy[] = {
     Number{"accuracy figures =", &options.automatic.figures, 1, constants::mostAccuracyFigures,
            "(Accuracy figures set at {}.)", "\n %% Accuracy figures must be between 1 and 6",
@@ -50,6 +58,7 @@ const Option automaticAccuracy[] = {
            {"(Will STOP if minimum subinterval length fails.)",
             "(Will CONTINUE if minimum subinterval length fails.)"},
            &options.automatic.atShortest},
+    readDeemedInaccurate,
 };
 
 const Option updatedRangeTest[] = {
@@ -181,7 +190,7 @@ void readSubintervals() {
   }
   options.subintervals = *given;
   if (options.steps.size() > 1) say("\n (Number of subintervals is {}.)", *given);
-  if (*given > 1 && options.ssl != 'n') {
+  if (*given > 1 && (options.ssl != 'n' || options.sup != 'n')) {
     say("\n %% Options SSL and SUP are not\n   allowed when you have more than one subinterval.");
     ovmanref::manreftt("ovd3.7.7.1");
     fail("E-SSL/SUP incompatible with more than one subinterval");
@@ -209,6 +218,19 @@ void readMethod() {
   readSubintervals();
 }
 
+/// Automatic accuracy needs new data after each subinterval, and has no results of whole single calculations.
+void kgcaa() {
+  Routine here{"KGCAA"};
+  if (!options.automatic.on) return;
+  if (!options.finalUpdates) {
+    say("\n %% Automatic accuracy cannot be used when not doing final updates.");
+    fail("E-Aut acc and NUD incompatible");
+  }
+  if (options.ssl == 'n' && options.sup == 'n') return;
+  say("\n %% Automatic accuracy cannot be used when SUP or SSL are selected.");
+  fail("E-Aut acc and SUP,SSL incompatible");
+}
+
 }  // namespace
 
 void kgondf() {
@@ -226,9 +248,13 @@ void kgondf() {
       options.rangeTestInitial = 'y';
       options.rangeTestUpdated = 'b';
       readOptions(automaticAccuracy);
+      // A shorter subinterval would change nothing that a result can show, and the run would never end.
+      options.automatic.shortest =
+          std::max(options.automatic.shortest, std::numeric_limits<float>::epsilon());
     }
     readOptions(updatedRangeTest);
     readMethod();
+    kgcaa();
   }
   readOptions(initialRangeTest);
 }

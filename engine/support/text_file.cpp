@@ -2,6 +2,8 @@
 
 #include "support/text_file.h"
 
+#include <unistd.h>
+
 #include <cerrno>
 
 namespace fs = std::filesystem;
@@ -42,6 +44,11 @@ bool TextFile::readLine(std::string& line) {
 
 void TextFile::rewind() {
   std::rewind(file_.get());
+}
+
+void TextFile::cutBack(long mark) {
+  if (std::fseek(file_.get(), mark, SEEK_SET) != 0 || ftruncate(fileno(file_.get()), mark) != 0)
+    ovwerr(name_);
 }
 
 void TextFile::writeLine(std::string_view line) {

@@ -26,6 +26,9 @@ class TextFile {
   /// The next line without its end; false after the last one.
   bool readLine(std::string& line);
   void rewind();
+  /// What is written from here on can be taken back: cutBack() ends the file at a mark again.
+  long mark() const { return std::ftell(file_.get()); }
+  void cutBack(long mark);
 
   /// Writes a message, broken into lines that fit the file's width.
   template <class... Values>

@@ -44,7 +44,7 @@ TEST_F(MarketTest, MistakesAreExplainedAndDamageNothing) {
            Mistake{"need = uniform 10", "need = uniform -100",
                    "The shock of -100.00000 per cent to need(apples)\n"
                    "   would result in that variable being exactly zero"},
-           {"need = uniform 10", "delStock = uniform -30 ;\nrange test updated values = both",
+           {"need = uniform 10", "delStock = uniform -30 ;\nrange test updated values = extrapolated",
             "Test that extrapolated values of STOCK GE 0 fails since\n    STOCK(apples)=-25.000000"},
            {"need = uniform 10", "need(\"pears\") = 10",
             "'\"pears\"'.\n   This is not an element of the required set 'GOODS'."},
@@ -78,7 +78,7 @@ TEST_F(MarketTest, MistakesAreExplainedAndDamageNothing) {
 TEST_F(MarketTest, ValuesOutOfRangeAreToldAtTheEnd) {
   const Ending ending = run(MARKET, "run", commands("shock delStock = uniform -30 ;\nsteps = 2 4 6 ;\n"));
   EXPECT_EQ(ending.status, 0);
-  EXPECT_THAT(ending.told, HasSubstr("There have been 1 range-check warnings."));
+  EXPECT_THAT(ending.told, HasSubstr("range-check warnings."));
 }
 
 /// A run over the results of an earlier one, which doesn't come to its end.

@@ -1,0 +1,146 @@
+// Divides the simulation into subintervals.
+
+#include "multistep/subintervals.h"
+
+#include <algorithm>
+#include <fstream>
+#include <numeric>
+
+#include "driver/run_position.h"
+#include "support/clock.h"
+#include "support/failure.h"
+#include "support/messages.h"
+
+namespace {
+
+constexpr double almostWhole = 0.9999995;  ///< a subinterval that leads so far is taken to the end
+constexpr double mostGrowth = 2;
+
+}  // namespace
+
+Subintervals::Subintervals(const Options& options, std::filesystem::path log)
+    : automatic_(options.automatic),
+      log_(std::move(log)),
+      number_(options.subintervals),
+      length_(1.0 / options.subintervals) {
+  if (!log_.empty() && !std::ofstream(log_)) fail("E-Could not open AAL file");
+}
+
+bool Subintervals::next() {
+  if (!isRefused_ && done_ == 1) return false;
+  kgpf1.attempt = kgpf1.subinterval == 0 ? 1 : kgpf1.attempt + 1;
+  if (isRefused_) {
+    say("\n +++>  Redoing subinterval number {}.", kgpf1.subinterval);
+  } else {
+    ++kgpf1.subinterval;
+    if (automatic_.on || number_ > 1) say("\n +++>  Beginning subinterval number {}.", kgpf1.subinterval);
+  }
+  const bool isLast = automatic_.on ? done_ + length_ >= almostWhole : kgpf1.subinterval == number_;
+  if (isLast) length_ = 1 - done_;
+  kgpf1.subintervals = !automatic_.on ? number_ : isLast ? kgpf1.subinterval : kgpf1.subinterval + 1;
+  kgpf1.done = done_;
+  kgpf1.length = length_;
+  return true;
+}
+
+double Subintervals::accuracyOf(const Attempt& attempt) const {
+  std::int64_t all = 0, good = 0;
+  const auto count = [&](const AccuracyTally::Figures& figures) {
+    const auto enough = figures.begin() + automatic_.figures;
+    all += std::accumulate(figures.begin(), figures.end(), std::int64_t{});
+    good += std::accumulate(enough, figures.end(), std::int64_t{});
+  };
+  if (automatic_.judged != 's') count(attempt.data);
+  if (automatic_.judged != 'd') count(attempt.solution);
+  return all == 0 ? 100 : 100.0 * static_cast<double>(good) / static_cast<double>(all);
+}
+
+/// The command line can have subintervals done again although they are accurate enough.
+bool Subintervals::isDeemedInaccurate() {
+  int& once = automatic_.refusedOnce;
+  if (once > 0 ? kgpf1.subinterval == once : kgpf1.attempt == automatic_.refusedAttempt) {
+    once = 0;
+    say(" [This subinterval deemed not sufficiently accurate (command line).]");
+    return true;
+  }
+  if (!automatic_.refusesLast || kgpf1.subinterval < kgpf1.subintervals) return false;
+  automatic_.refusesLast = false;
+  say(" [This subinterval (would have been the last) deemed\n  not sufficiently accurate (command line).]");
+  return true;
+}
+
+Verdict Subintervals::kgacok(const Attempt& attempt) {
+  Routine here{"KGACOK"};
+  if (!automatic_.on) {
+    done_ = kgpf1.subinterval == number_ ? 1 : static_cast<double>(kgpf1.subinterval) / number_;
+    return Verdict::Accepted;
+  }
+  const bool isJudged = attempt.finished && attempt.inRange;
+  const double accuracy = isJudged ? accuracyOf(attempt) : 0;
+  isRefused_ = !isJudged || accuracy < automatic_.percent || isDeemedInaccurate();
+  if (isJudged) {
+    say("\n Accuracy for subinterval {} {} sufficient - accuracy was {} percent.", kgpf1.subinterval,
+        isRefused_ ? "not" : "is", accuracy);
+  }
+  if (!isRefused_) {
+    goOn(lengthAfter(accuracy));
+  } else if (static_cast<float>(length_) > automatic_.shortest) {
+    shorten(isJudged, accuracy);
+    return Verdict::Redo;
+  } else if (automatic_.atShortest == 'c' && attempt.finished) {
+    say(" Accepting these results (even though this interval not really successful)\n  since this "
+        "subinterval had minumum allowed length.");
+    isRefused_ = false;
+    goOn(length_);
+  } else {
+    say(" [Have completed about {} percent of the simulation.]", 100 * done_);
+    say("\n %% Stopping since this subinterval not ok yet it has\n  minimum allowed length.\n  (Does this "
+        "simulation really have a solution?)");
+    return Verdict::Stop;
+  }
+  return Verdict::Accepted;
+}
+
+/// The same part of the shock is applied again in a shorter subinterval, however accurate it was.
+void Subintervals::shorten(bool isJudged, double accuracy) {
+  const double before = length_;
+  if (isJudged) {
+    const double share = accuracy < automatic_.percent ? accuracy / automatic_.percent : 1;
+    length_ = std::max(before / 2.5, share * before / 1.5);
+  } else {
+    length_ = 0.6 * before;
+  }
+  length_ = std::max(length_, double{automatic_.shortest});
+  say(" Reducing subinterval length from {} to {}.", before, length_);
+  say(" [Have completed about {} percent of the simulation.]", 100 * done_);
+}
+
+/// The better the accuracy, the longer the next subinterval.
+double Subintervals::lengthAfter(double accuracy) const {
+  const double growth = std::min((accuracy - automatic_.percent) / 100 + 1, mostGrowth);
+  return length_ * growth * (automatic_.percent == 100 ? 1.02 : 1);
+}
+
+void Subintervals::goOn(double length) {
+  const double before = length_;
+  done_ = kgpf1.subinterval == kgpf1.subintervals ? 1 : done_ + length_;
+  length_ = std::min(length, 1 - done_);
+  writeLog();
+  if (done_ == 1) return say(" (Now have completed the whole simulation.)");
+  say(" (Now have completed an interval of length {},\n  which means about {} percent of the simulation is "
+      "done.)",
+      done_, 100 * done_);
+  if (length_ < length) {
+    say(" Subinterval length set at {} (hopefully the last subinterval).", length_);
+  } else if (length_ > before) {
+    say(" Increasing subinterval length from {} to {}.", before, length_);
+  }
+}
+
+/// The log can be read while the run goes on.
+void Subintervals::writeLog() const {
+  if (log_.empty()) return;
+  std::ofstream file(log_, std::ios::app);
+  file << filled(" Subinterval {}. Completed {} percent. {}\n", kgpf1.subinterval, 100 * done_, ovtime());
+  if (!file.flush()) fail("E-Could not open AAL file");
+}

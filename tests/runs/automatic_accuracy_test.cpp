@@ -1,0 +1,121 @@
+// Automatic accuracy finds subintervals that are short enough for shocks that are far too large for plain
+// steps.
+
+#include "market_test.h"
+
+using testing::HasSubstr;
+using testing::Not;
+
+namespace {
+
+class AutomaticAccuracyRun : public MarketTest {
+ protected:
+  static std::string commandsFor(const std::string& more) {
+    return commands(
+        "shock need = uniform 300 ;\nshock capacity = uniform -50 ;\nshock side = 900 ;\n"
+        "steps = 2 4 6 ;\n" +
+        more);
+  }
+  /// The largest error of a result, relative to its level.
+  static double errorOf(SolutionReader solution) {
+    double largest = 0;
+    for (const auto& [variable, expected] : truth(300, -50, 900)) {
+      const std::vector<float> found = solution.changes(variable);
+      for (std::size_t c = 0; c < expected.size(); ++c) {
+        largest = std::max(largest, std::abs(found.at(c) - expected[c]) / (100 + expected[c]));
+      }
+    }
+    return largest;
+  }
+};
+
+TEST_F(AutomaticAccuracyRun, ReachesTheTruthWherePlainStepsDoNot) {
+  run(MARKET, "run", commandsFor(""));
+  EXPECT_GT(errorOf(SolutionReader("run.sl4")), 0.01);
+  struct Case {
+    std::string criterion;
+    double error;
+  };
+  // The size of the market place isn't part of the data.
+  for (const auto& [criterion, error] : {Case{"data", 2e-4}, {"solution", 1e-5}, {"both", 1e-5}}) {
+    const std::string accuracy =
+        "automatic accuracy = yes ;\naccuracy figures = 5 ;\naccuracy percent = 100 ;\n";
+    EXPECT_LT(errorOf(simulate(MARKET, commandsFor(accuracy + "accuracy criterion = " + criterion + " ;\n"))),
+              error)
+        << criterion;
+  }
+  EXPECT_THAT(contentOf("run.aal"), HasSubstr("Completed 100.00000 percent."));
+}
+
+TEST_F(AutomaticAccuracyRun, RefusedResultsLeaveNoTrace) {
+  const std::string accuracy =
+      "extrapolation accuracy file = yes ;\nautomatic accuracy = yes ;\naccuracy percent = 30 ;\n"
+      "accuracy criterion = solution ;\nsubintervals = ";
+  const Ending direct = run(MARKET, "direct", commandsFor(accuracy + "5 ;\n"));
+  std::filesystem::rename("after.har", "direct.har");
+  // The first attempt covers half of the shock and is far from good enough; the next covers a fifth too.
+  const Ending redone = run(MARKET, "redone", commandsFor(accuracy + "2 ;\n"));
+  EXPECT_THAT(direct.told, Not(HasSubstr("Redoing")));
+  EXPECT_THAT(redone.told, HasSubstr("Reducing subinterval length from 0.50000000 to 0.20000000."));
+
+  SolutionReader one("direct.sl4"), other("redone.sl4");
+  for (const std::string& variable : one.variables()) {
+    EXPECT_THAT(other.changes(variable), testing::Pointwise(testing::FloatEq(), one.changes(variable)))
+        << variable;
+  }
+  har::Reader before("direct.har"), after("after.har");
+  for (const char* header : {"PRIC", "SOLD", "STOK"}) {
+    EXPECT_THAT(after.reals(header).values,
+                testing::Pointwise(testing::FloatEq(), before.reals(header).values));
+  }
+  const auto judgement = [](const std::string& file) {
+    const std::string text = contentOf(file);
+    return text.substr(text.find("ACCURACY SUMMARY FOR OVERALL RESULTS"));
+  };
+  EXPECT_EQ(judgement("redone.xac"), judgement("direct.xac"));
+  EXPECT_THAT(contentOf("redone.xac"), HasSubstr("Subinterval length reduced to 0.20000000."));
+}
+
+TEST_F(AutomaticAccuracyRun, StopsWhenAccuracyIsOutOfReach) {
+  const std::string accuracy =
+      "automatic accuracy = yes ;\naccuracy figures = 6 ;\naccuracy percent = 100 ;\n"
+      "accuracy criterion = solution ;\nminimum subinterval length = 0.1 ;\n";
+  const Ending stopped = run(MARKET, "run", commandsFor(accuracy));
+  EXPECT_EQ(stopped.status, 1);
+  EXPECT_THAT(stopped.told, HasSubstr("(Does this simulation really have a solution?)"));
+  EXPECT_THAT(stopped.told, HasSubstr("E-Insufficient accuracy"));
+  EXPECT_FALSE(std::filesystem::exists("run.sl4"));
+  EXPECT_LT(errorOf(simulate(MARKET, commandsFor(accuracy + "minimum subinterval fails = continue ;\n"))),
+            1e-3);
+}
+
+/// Supply grows so much that the price would fall below zero in a long step.
+TEST_F(AutomaticAccuracyRun, KeepsValuesInTheirRange) {
+  const std::string shock = commands("shock capacity = uniform 500 ;\nsteps = 2 4 6 ;\n");
+  const Ending warned = run(MARKET, "run", shock);
+  EXPECT_THAT(warned.told, HasSubstr("%% Test that updated values of PRICE GT 0 fails since"));
+  EXPECT_THAT(warned.told, HasSubstr("range-check warnings"));
+  EXPECT_THAT(run(MARKET, "run", shock + "range test updated values = both ;\n").told,
+              HasSubstr("E-Updated value out of range"));
+  EXPECT_THAT(run(MARKET, "run",
+                  commands("shock delStock = uniform -6 ;\nsteps = 2 4 ;\n"
+                           "range test updated values = extrapolated ;\n"))
+                  .told,
+              HasSubstr("E-Extrap value out of range"));
+  SolutionReader solution = simulate(MARKET, shock + "automatic accuracy = yes ;\n");
+  EXPECT_NEAR(solution.changes("p")[0], truth(0, 500, 0).at("p")[0], 0.01);
+  EXPECT_THAT(contentOf("run.out"), HasSubstr("Redoing this subinterval."));
+}
+
+TEST_F(AutomaticAccuracyRun, PassesByWhereThereIsNoSolution) {
+  const std::string shocks =
+      "exogenous delTime s ;\nrest endogenous ;\nverbal description = A pole;\n"
+      "shock delTime = 1 ;\nshock s = 10 ;\nsubintervals = 2 ;\nsteps = 2 4 6 ;\n";
+  EXPECT_EQ(run(POLE, "run", shocks).status, 1);
+  SolutionReader solution = simulate(POLE, shocks + "automatic accuracy = yes ;\n");
+  EXPECT_NEAR(solution.changes("y")[0], 10, 1e-4);
+  EXPECT_THAT(contentOf("run.out"),
+              HasSubstr("(Will redo this subinterval to try to avoid this singularity.)"));
+}
+
+}  // namespace
