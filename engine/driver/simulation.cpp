@@ -158,6 +158,10 @@ bool Simulation::solveCalculation() {
   kgcshs(variables_, calculation.results().front(), {kgpf1.done, kgpf1.length});
   made_.push_back(calculation.results());
   madeData_.push_back(updatedData());
+  if (options_.sup != 'n') {
+    useData(madeData_.back());
+    writeUpdatedFiles(method(), kgpf1.calculation);
+  }
   return true;
 }
 
@@ -374,7 +378,9 @@ Pass Simulation::nextPass() const {
   pass.preliminary = kgpf1.preliminary;
   pass.postSimulation = kgpf1.postSimulation;
   pass.first = kgpf1.isFirstPass();
-  pass.echo = pass.preliminary || pass.first || pass.postSimulation > 0;
+  const bool isNew = pass.preliminary || pass.first || pass.postSimulation > 0;
+  pass.echo = options_.echo == ' ' ? isNew : options_.echo == 'y';
+  pass.keepZeros = kgpf1.pass == 1 ? options_.keepZerosStep1 : options_.keepZerosLater;
   return pass;
 }
 
@@ -384,12 +390,17 @@ void Simulation::writeResults() {
   if (options_.levelsResults) kgfnlv(variables_, results_.front(), levels_);
   if (accuracyFile_) accuracyFile_->close();
   if (!solutionFile_) return;
+  std::vector<PartialResult> parts = subtotalResults(subtotals_, results_);
+  for (std::size_t k = options_.ssl == 'a' ? 0 : made_.size() - 1; options_.ssl != 'n' && k < made_.size();
+       ++k) {
+    parts.push_back(calculationResult(options_.steps[k], made_[k].front()));
+  }
   solutionFile_->write({.variables = variables_,
                         .method = method(),
                         .description = description_,
                         .retained = wanted_.retained,
                         .whole = results_.front(),
-                        .parts = subtotalResults(subtotals_, results_),
+                        .parts = parts,
                         .levels = options_.levelsResults ? &levels_ : nullptr,
                         .pivotThreshold = options_.solving.threshold});
 }

@@ -1,0 +1,71 @@
+// What users can ask for around the passes of a simulation.
+
+#include "market_test.h"
+#include "support/messages.h"
+
+namespace {
+
+int countOf(const std::string& what, const std::string& text) {
+  int count = 0;
+  for (std::size_t at = text.find(what); at != std::string::npos; at = text.find(what, at + 1)) ++count;
+  return count;
+}
+
+class PassOptions : public MarketTest {
+ protected:
+  const std::string shocks = "shock need = uniform 60 ;\nshock side = 20 ;\n";
+};
+
+TEST_F(PassOptions, SingleCalculationsAreKeptAsIfTheyWereTheOnlyOnes) {
+  struct Case {
+    std::string wanted;
+    std::vector<int> steps;
+  };
+  std::map<int, SolutionReader> alone;
+  std::map<int, std::vector<float>> prices;
+  for (const int steps : {2, 4, 6}) {
+    alone.try_emplace(steps, simulate(MARKET, commands(shocks + filled("steps = {} ;\n", steps)), "alone"));
+    prices[steps] = har::Reader("after.har").reals("PRIC").values;
+  }
+  for (const auto& [wanted, steps] : {Case{"all", {2, 4, 6}}, {"last", {6}}}) {
+    for (const char* file : {"after.ud5", "after.ud6", "after.ud7"}) std::filesystem::remove(file);
+    SolutionReader together =
+        simulate(MARKET, commands(shocks + "subtotal need = need ;\nsteps = 2 4 6 ;\nSSL = " + wanted +
+                                  " ;\nSUP = " + wanted + " ;\n"));
+    EXPECT_EQ(together.file().texts("STDS").size(), steps.size() + 1);
+    for (std::size_t k = 0; k < steps.size(); ++k) {
+      const int n = steps[k];
+      EXPECT_EQ(together.file().texts("STDS")[k + 1], filled("Results from the {}-step solution", n));
+      for (const char* variable : {"p", "x", "wtot", "area"}) {
+        EXPECT_EQ(together.results(variable, filled("00{}S", k + 2)), alone.at(n).results(variable))
+            << variable << n;
+      }
+      EXPECT_EQ(har::Reader(filled("after.ud{}", n / 2 + 4)).reals("PRIC").values, prices[n]);
+    }
+    EXPECT_EQ(std::filesystem::exists("after.ud5"), wanted == "all");
+  }
+}
+
+TEST_F(PassOptions, PassesTellAndKeepWhatTheUserWants) {
+  std::vector<Good> market = goods;
+  market[0].elasticity = 0;  // the supply of apples holds an entry that is zero
+  writeMarket("market.har", market);
+  struct Case {
+    std::string option, text;
+    int count;
+  };
+  for (const Case& c : {Case{"", "Formula for 'WANTED'", 2},  // on the first pass and for the reports
+                        {"EAA = yes ;", "Formula for 'WANTED'", 4},
+                        {"EAA = no ;", "Formula for 'WANTED'", 0},
+                        {"", "matrix is 13.", 3},
+                        {"IZ1 = no ;", "matrix is 14.", 1},
+                        {"KZ2 = yes ;", "matrix is 14.", 2},
+                        {"DWS = yes ;", "VALUE(GOODS)", 3},
+                        {"NUD = yes ;", "after.har", 1}}) {
+    const Ending ending = run(MARKET, "run", commands(shocks + "steps = 2 ;\n" + c.option));
+    EXPECT_EQ(ending.status, 0);
+    EXPECT_EQ(countOf(c.text, ending.told + contentOf("run.dis")), c.count) << c.option << ending.told;
+  }
+}
+
+}  // namespace
