@@ -69,8 +69,7 @@ TEST(Language, ReadsATinyModel) {
   EXPECT_EQ(model.shocksAfter, 2);
 }
 
-TEST(Language, TakesEquationsApart) {
-  const Model model = read(shop);
+std::vector<std::string> termsOf(const Model& model) {
   std::vector<std::string> terms;
   for (const Equation& equation : model.equations) {
     const ModelText text(model, equation.indices);
@@ -80,13 +79,46 @@ TEST(Language, TakesEquationsApart) {
                       text.list(one.arguments) + (one.record ? " record" : ""));
     }
   }
-  EXPECT_THAT(terms, ElementsAre("E_x(h,HOU)(c,COM) 1 * x(c,h) record", "E_x(h,HOU)(c,COM) 1 * p(c) record",
-                                 "E_x(h,HOU)(c,COM) -1 * y(h) record",
-                                 "E_y(h,HOU) (c,COM)-SPEND(c,h)*(SHARE(c,h) + 1) * x(c,h)",
-                                 "E_y(h,HOU) 100 * dy(h) record"));
+  return terms;
+}
+
+TEST(Language, TakesEquationsApart) {
+  const Model model = read(shop);
+  EXPECT_THAT(termsOf(model),
+              ElementsAre("E_x(h,HOU)(c,COM) 1 * x(c,h) record", "E_x(h,HOU)(c,COM) 1 * p(c) record",
+                          "E_x(h,HOU)(c,COM) -1 * y(h) record",
+                          "E_y(h,HOU) (c,COM)-SPEND(c,h)*(SHARE(c,h) + 1) * x(c,h)",
+                          "E_y(h,HOU) 100 * dy(h) record"));
   EXPECT_EQ(model.equations[2].status, 'b');
   EXPECT_EQ(model.backsolves[0].equation, 3);
   EXPECT_EQ(model.variables[3].status, 'b');
+}
+
+TEST(Language, LinearisesEquationsInLevels) {
+  const Model model = read(R"(
+Set COM (food, cloth);
+Variable (levels) (all,c,COM) PRICE(c) # price #;
+Variable (levels, change) (all,c,COM) TAX(c);
+Variable (levels) TOTAL;
+Coefficient (all,c,COM) SIZE(c);
+Formula (initial) (all,c,COM) SIZE(c) = 1;
+Formula (initial) (all,c,COM) PRICE(c) = 1;
+Formula (initial) (all,c,COM) TAX(c) = 0;
+Formula (initial) TOTAL = 2;
+Equation (levels) E_TOTAL TOTAL = SUM(c,COM, SIZE(c)*(PRICE(c) + TAX(c)));
+Equation (levels) E_PRICE (all,c,COM) PRICE(c)^2/(1 + TAX(c)) - IF(TAX(c) > 0, TAX(c)) = TOTAL;
+Equation (levels) E_TAX (all,c,COM) TAX(c)/SUM(d,COM, PRICE(d)) = 0.1;)");
+  EXPECT_THAT(termsOf(model),
+              ElementsAre("E_TOTAL (c,COM)-SIZE(c)*PRICE(c)/100 * p_PRICE(c)",
+                          "E_TOTAL (c,COM)-SIZE(c) * c_TAX(c) record", "E_TOTAL TOTAL/100 * p_TOTAL",
+                          "E_PRICE(c,COM) 1/(1 + TAX(c))*(2*PRICE(c))*PRICE(c)/100 * p_PRICE(c)",
+                          "E_PRICE(c,COM) -(SQR(PRICE(c))/SQR(1 + TAX(c))) + IF(TAX(c) > 0, -1) * c_TAX(c)",
+                          "E_PRICE(c,COM) -TOTAL/100 * p_TOTAL",
+                          "E_TAX(c,COM) (d,COM)-(TAX(c)/SQR(SUM(d2,COM, PRICE(d2))))*PRICE(d)/100 * "
+                          "p_PRICE(d)",
+                          "E_TAX(c,COM) 1/SUM(d,COM, PRICE(d)) * c_TAX(c)"));
+  const ModelText text(model, model.updates[0].indices);
+  EXPECT_EQ(text(model.updates[0].expression), "PRICE(c)*p_PRICE(c)/100");
 }
 
 /// What the reader says about the shop with one more statement.
@@ -122,6 +154,10 @@ TEST(Language, RefusesWhatItCannotTranslate) {
       {"Set X (a, b, A);", "The name \"A\" is used twice in this set"},
       {"Set X = FOOD - COM;", "Set 'COM' is not a subset of set 'FOOD'"},
       {"Set X (salt); Subset X is subset of COM;", "Element 'salt' of the first set is not in this set"},
+      {"Variable (levels) SIZE; Equation (levels) E_z SIZE = ABS(SIZE);", "ABS and ID01 of a level"},
+      {"Variable (levels) (all,c,COM) Q(c); Equation (levels) E_z (all,c,COM) Q(c) = SUM(d,COM, Q(d));",
+       "Variable 'p_Q' stands here with different arguments"},
+      {"Variable (levels) SIZE; Update SIZE = 1;", "'SIZE' is updated already"},
       {"Solve everything;", "Unknown statement 'Solve'"},
   };
   for (const auto& [statement, reason] : cases) {

@@ -1,5 +1,5 @@
-// translate DESCRIPTION... --out FOLDER [--files N]: writes the model's half of the program and its two
-// auxiliary files from its description.
+// translate DESCRIPTION... --out FOLDER [--files N] [--newton]: writes the model's half of the program and
+// its two auxiliary files from its description.
 
 #include <algorithm>
 #include <chrono>
@@ -33,8 +33,8 @@ std::string creationOf(const Files& description) {
   return "at " + part("%H:%M:%S") + " on " + upperCase(part("%d-%b-%Y"));
 }
 
-void translate(const Files& description, const std::filesystem::path& folder, int files) {
-  const language::Model model = readModel(description);
+void translate(const Files& description, const std::filesystem::path& folder, int files, bool forNewton) {
+  const language::Model model = readModel(description, forNewton);
   const translation::Origin origin{creationOf(description), description.front().filename().string()};
   create_directories(folder);
   translation::writeCode(model, origin.creation, folder, files);
@@ -47,22 +47,25 @@ int main(int count, char** words) {
   Files description;
   std::filesystem::path folder;
   int files = 1;
+  bool forNewton = false;
   for (int i = 1; i < count; ++i) {
     const std::string_view word = words[i];
     if (word == "--out" && i + 1 < count) {
       folder = words[++i];
     } else if (word == "--files" && i + 1 < count) {
       files = std::max(1, std::atoi(words[++i]));
+    } else if (word == "--newton") {
+      forNewton = true;
     } else {
       description.emplace_back(word);
     }
   }
   if (description.empty() || folder.empty()) {
-    say("translate DESCRIPTION... --out FOLDER [--files N]");
+    say("translate DESCRIPTION... --out FOLDER [--files N] [--newton]");
     return 2;
   }
   try {
-    translate(description, folder, files);
+    translate(description, folder, files, forNewton);
   } catch (const Failure&) {
     return 1;
   }

@@ -94,12 +94,13 @@ void collectIndexNames(Model& model) {
 
 }  // namespace
 
-Model readModel(const std::vector<std::filesystem::path>& files) {
+Model readModel(const std::vector<std::filesystem::path>& files, bool forNewton) {
   std::vector<Source> sources;
   for (const auto& file : files) sources.push_back(load(file));
   Model model;
   Scanner scanner("", Dialect::Model);
   ModelReader reader(model, scanner);
+  if (forNewton) reader.tellGapsBy("$del_Newton", 'c');
   int wrong = 0;
   for (const auto round :
        {ModelReader::Round::Sets, ModelReader::Round::Declarations, ModelReader::Round::Statements}) {

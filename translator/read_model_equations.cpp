@@ -3,6 +3,7 @@
 
 #include <algorithm>
 
+#include "levels.h"
 #include "read_model_statements.h"
 #include "support/messages.h"
 
@@ -37,6 +38,9 @@ bool isPlain(const std::vector<Argument>& arguments) {
 
 /// A constant or a whole coefficient array, with a sign, needs no arithmetic when the program runs.
 bool needsNoCode(const Submatrix& submatrix) {
+  if (std::ranges::any_of(submatrix.over, [](const Quantifier& one) { return !one.condition.empty(); })) {
+    return false;
+  }
   const Expression& term = submatrix.coefficient;
   const Expression& value = term.kind == Kind::Negate ? term.operands[0] : term;
   return (value.kind == Kind::Number || value.kind == Kind::Coefficient) && isPlain(value.arguments) &&
@@ -79,7 +83,6 @@ void ModelReader::collect(Equation& equation, const Expression& terms, bool nega
     submatrix.coefficient.text = std::string("1");
   }
   if (negative) negateFirst(submatrix.coefficient);
-  submatrix.record = needsNoCode(submatrix);
   const bool isDouble = std::ranges::any_of(equation.submatrices, [&submatrix](const Submatrix& one) {
     return one.variable == submatrix.variable;
   });
@@ -103,6 +106,7 @@ void ModelReader::addEquation(Equation equation, const std::vector<int>& numbers
 }
 
 void ModelReader::equation() {
+  const bool isInLevels = has(qualifiers({"levels"}), "levels");
   Equation equation;
   const std::size_t position = scanner_.position();
   equation.name = newName("equation", 20);
@@ -115,9 +119,14 @@ void ModelReader::equation() {
   }
   const Expression terms = reader.expression();
   scanner_.expect("=");
-  if (scanner_.next().text != "0") throw Complaint{position, "The terms of an equation must add up to 0."};
+  if (isInLevels) {
+    linearise(equation, translation::difference(terms, reader.expression()), position);
+  } else {
+    if (scanner_.next().text != "0") throw Complaint{position, "The terms of an equation must add up to 0."};
+    collect(equation, terms, false, {}, position);
+  }
+  for (Submatrix& submatrix : equation.submatrices) submatrix.record = needsNoCode(submatrix);
   const auto numbers = end();
-  collect(equation, terms, false, {}, position);
   std::ranges::stable_sort(equation.submatrices, {}, &Submatrix::variable);
   addEquation(std::move(equation), numbers);
 }

@@ -22,7 +22,7 @@ const std::vector<ModelReader::Keyword>& ModelReader::keywords() {
       {"SET", &M::setName, nullptr, &M::set},
       {"FILE", &M::file, nullptr, nullptr},
       {"COEFFICIENT", nullptr, &M::coefficient, nullptr},
-      {"VARIABLE", nullptr, &M::variable, nullptr},
+      {"VARIABLE", nullptr, &M::variable, &M::levelsUpdate},
       {"MAPPING", nullptr, &M::mapping, nullptr},
       {"CONDENSED", nullptr, &M::condensed, &M::formula},
       {"SUBSET", nullptr, nullptr, &M::subset},
@@ -42,6 +42,7 @@ const std::vector<ModelReader::Keyword>& ModelReader::keywords() {
 }
 
 void ModelReader::statement(Round round, int line) {
+  round_ = round;
   line_ = line;
   const Token word = scanner_.next();
   const auto keyword =
@@ -140,21 +141,31 @@ std::string ModelReader::range() {
 }
 
 void ModelReader::variable() {
-  const auto words = qualifiers({"change", "omitted", "substituted"});
+  const auto words = qualifiers({"levels", "change", "omitted", "substituted"});
+  const bool hasLevels = has(words, "levels");
   std::vector<Index> indices;
   ExpressionReader(model_, scanner_, indices).quantifiers();
   const Token name = scanner_.peek();
   VariableDeclaration variable;
-  variable.name = newName("variable", 15);
-  if (numberOf(model_.coefficients, name.text) || numberOf(model_.variables, name.text)) {
-    throw Complaint{name.position, filled("'{}' is declared already.", name.text)};
+  variable.name = newName("variable", hasLevels ? 12 : 15);
+  variable.kind = has(words, "change") ? 'c' : 'p';
+  if (hasLevels) variable.name.insert(0, variable.kind == 'c' ? "c_" : "p_");
+  if (numberOf(model_.coefficients, variable.name) || numberOf(model_.variables, variable.name)) {
+    throw Complaint{name.position, filled("'{}' is declared already.", variable.name)};
   }
   variable.number = static_cast<int>(model_.variables.size()) + 1;
-  variable.kind = has(words, "change") ? 'c' : 'p';
   variable.status = has(words, "omitted") ? 'o' : has(words, "substituted") ? 's' : 'c';
   variable.sets = declaredSets(indices, name);
   label(variable.label);
   end();
+  if (hasLevels) {
+    CoefficientDeclaration level;
+    level.sets = variable.sets;
+    level.label = variable.label;
+    level.levelsOf = variable.number;
+    declare(std::move(level), name);
+    variable.levels = model_.coefficients.back().number;
+  }
   model_.variables.push_back(std::move(variable));
 }
 

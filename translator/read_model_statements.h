@@ -19,6 +19,9 @@ class ModelReader : public language::StatementReader {
   /// Reads the statement that begins here, as far as the round needs it.
   void statement(Round round, int line);
 
+  /// From here on equations in levels tell by this variable what they lack; it is declared when it is new.
+  void tellGapsBy(const std::string& variable, char kind);
+
   /// Positions in the formula stage from where closure and shocks can be set; -1 when nothing says so.
   int closureFrom() const { return closureFrom_; }
   int shocksFrom() const { return shocksFrom_; }
@@ -35,6 +38,7 @@ class ModelReader : public language::StatementReader {
   void coefficient();
   std::string range();
   void variable();
+  void levelsUpdate();
   void mapping();
   void condensed();
   void read();
@@ -56,8 +60,22 @@ class ModelReader : public language::StatementReader {
   void prepare(const language::Statement& statement, std::size_t position);
   void collect(language::Equation& equation, const language::Expression& terms, bool negative,
                std::vector<language::Quantifier> over, std::size_t position);
+  void linearise(language::Equation& equation, const language::Expression& levels, std::size_t position);
   void addEquation(language::Equation equation, const std::vector<int>& numbers);
 
+  /// (all,c,COM) NAME(c), in pieces.
+  struct Heading {
+    std::string loops;
+    language::Token name;
+    std::string arguments;
+    std::vector<int> sets;
+  };
+  Heading heading();
+  /// Reads statements that another one stands for.
+  void expand(const std::string& statements);
+
+  Round round_ = Round::Sets;
+  int gapVariable_ = 0;  ///< takes what equations in levels lack; 0 for none
   language::ZeroDivide zeroDivide_ = language::ZeroDivide::Fails;
   std::set<int> valued_;   ///< coefficients that have got values
   std::set<int> checked_;  ///< mappings whose values have been checked

@@ -28,6 +28,8 @@ struct Argument {
   int element = 0;           ///< Element: its position in the wanted set
   std::vector<int> subsets;  ///< Index, First: relations that lead to the wanted set, one after the other
   int mapping = 0;  ///< a set mapping (its coefficient) that the element goes through first; 0 for none
+
+  bool operator==(const Argument&) const = default;
 };
 
 struct Expression;

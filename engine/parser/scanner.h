@@ -47,6 +47,8 @@ class Scanner {
   void skipStatement();
   Dialect dialect() const { return dialect_; }
   std::size_t position() const { return at_; }
+  /// What was read from there on, as it stands.
+  std::string textSince(std::size_t begin) const { return std::string(text_.substr(begin, at_ - begin)); }
 
  private:
   char at(std::size_t position) const { return position < text_.size() ? text_[position] : '\0'; }

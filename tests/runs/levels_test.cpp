@@ -1,0 +1,35 @@
+// Models whose equations are written in levels.
+
+#include <cmath>
+
+#include "run_test.h"
+
+namespace {
+
+class LevelsTest : public RunTest {
+ protected:
+  /// What fulfils the equations of tests/runs/levels.model, in percent of what was.
+  struct Market {
+    Market(double wanted, double capacity, double before)
+        : price((std::sqrt(25 + 4 * capacity * wanted) - 5) / (2 * capacity)),
+          priceChange(100 * (price / before - 1)),
+          soldChange(100 * (capacity * price * price / (10 * before * before) - 1)) {}
+    double price, priceChange, soldChange;
+  };
+  const Market apples{25, 12, 1}, bread{70, 12, 2};
+  const std::string shocks =
+      "exogenous c_WANTED p_CAPACITY $del_Newton ;\nrest endogenous ;\nshock c_WANTED = 10 20 ;\n"
+      "final_level p_CAPACITY = 12 ;\nverbal description = A market;\n";
+};
+
+TEST_F(LevelsTest, EquationsInLevelsAreFulfilled) {
+  SolutionReader solution = simulate(LEVELS, shocks + "method = gragg ;\nsteps = 8 12 16 ;\n");
+  EXPECT_THAT(solution.changes("p_PRICE"),
+              testing::Pointwise(testing::FloatNear(2e-3F), {apples.priceChange, bread.priceChange}));
+  EXPECT_THAT(solution.changes("p_SOLD"),
+              testing::Pointwise(testing::FloatNear(2e-3F), {apples.soldChange, bread.soldChange}));
+  const double total = 1.25 * 12 * 1.25 * 1.25 + bread.price * 12 * bread.price * bread.price;
+  EXPECT_NEAR(solution.changes("p_TOTAL")[0], 100 * (total / 90 - 1), 2e-3);
+}
+
+}  // namespace
