@@ -7,6 +7,7 @@
 #include <bit>
 #include <cmath>
 #include <cstdint>
+#include <fstream>
 #include <map>
 #include <ranges>
 
@@ -79,18 +80,46 @@ class WholeModel : public EconomyTest {
     if (s.kind == Kind::MappingRead) of(to.coefficients, s.number).values = ::valuesOf(ssctp(s.number));
   }
 
+  void evaluateFormulas() {
+    for (const language::Statement& s : tree.formulas) {
+      if (s.postSimulation) continue;
+      takeData(evaluator, s);
+      evaluator.run(s);
+    }
+  }
+
   const language::Model tree;
   ModelEvaluator evaluator;
 };
 
 TEST_F(WholeModel, ComputesWhatItsFormulasSay) {
-  for (const language::Statement& s : tree.formulas) {
-    if (s.postSimulation) continue;
-    takeData(evaluator, s);
-    evaluator.run(s);
-  }
+  evaluateFormulas();
   for (const auto& c : tree.coefficients) {
     if (!c.postSimulation) expectSame(c.name, ssctp(c.number), of(evaluator.coefficients, c.number).values);
+  }
+}
+
+TEST_F(WholeModel, WritesAllItsValuesWithoutASimulation) {
+  std::ofstream("values.cmf") << "file BASEDATA = basedata.har ;\nfile GROUPS = groups.har ;\n"
+                                 "simulation = no ;\nCVL file = yes ;\n";
+  ASSERT_EQ(ChildProcess(TARSALO_MODEL, {"-cmf", "values.cmf"}, "values.out").wait(), 0);
+  evaluateFormulas();
+  const har::Unnoticed quietly;
+  har::Reader file("values.cvl");
+  for (const auto& c : tree.coefficients) {
+    if (c.postSimulation || c.condensation) continue;
+    const std::string number = std::to_string(10000 + c.number).substr(1);
+    const har::Header* const header = file.find(number);
+    ASSERT_NE(header, nullptr) << c.name;
+    EXPECT_THAT(header->longName, testing::StartsWith(c.name));
+    std::vector<float> values;
+    if (header->type == har::Type::Integers) {
+      const std::vector<int> whole = file.integers(number).values;
+      values.assign(whole.begin(), whole.end());
+    } else {
+      values = file.reals(number).values;
+    }
+    EXPECT_EQ(values, of(evaluator.coefficients, c.number).values) << c.name;
   }
 }
 

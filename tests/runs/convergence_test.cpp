@@ -43,22 +43,6 @@ TEST_F(Convergence, MethodsComeCloserAtTheirOrder) {
   }
 }
 
-/// What the Extrapolation Accuracy file says of a component: in how many figures its result is right.
-std::map<std::string, std::vector<int>> claimedFigures(const std::string& file) {
-  std::map<std::string, std::vector<int>> claimed;
-  std::istringstream text(file);
-  for (std::string line; std::getline(text, line);) {
-    std::istringstream words(line);
-    std::string component, code;
-    double results[4];
-    int figures = 0;
-    words >> component;
-    for (double& result : results) words >> result;
-    if (words >> code >> figures) claimed[component.substr(0, component.find('('))].push_back(figures);
-  }
-  return claimed;
-}
-
 TEST_F(Convergence, ExtrapolatedResultsAreAsAccurateAsClaimed) {
   struct Case {
     Shocks shocks;
@@ -72,14 +56,14 @@ TEST_F(Convergence, ExtrapolatedResultsAreAsAccurateAsClaimed) {
     const Ending ending = run(MARKET, "run", commandsFor(shocks, "gragg", "2 4 6"));
     EXPECT_EQ(ending.status, accurate ? 0 : 1) << ending.told;
     SolutionReader solution("run.sl4");
-    const auto claimed = claimedFigures(contentOf("run.xac"));
+    const auto claimed = claimedFigures();
     for (const auto& [variable, expected] : truthOf(shocks)) {
       const std::vector<float> found = solution.changes(variable);
       ASSERT_EQ(claimed.at(variable).size(), expected.size());
       for (std::size_t c = 0; c < expected.size(); ++c) {
         const int figures = claimed.at(variable)[c];
-        const double unit = std::pow(10, std::floor(std::log10(std::abs(expected[c]))) + 1 - figures);
-        EXPECT_NEAR(found[c], expected[c], unit / 2) << variable << " has " << figures << " right figures";
+        EXPECT_NEAR(found[c], expected[c], lastUnit(expected[c], figures) / 2)
+            << variable << " has " << figures << " right figures";
       }
     }
   }

@@ -37,6 +37,10 @@ struct Growth {
   double prices, quantities;  ///< in percent; values rise with both
 };
 
+std::ostream& operator<<(std::ostream& out, const Growth& growth) {
+  return out << growth.name;
+}
+
 class Homogeneity : public EconomyRun, public testing::WithParamInterface<Growth> {
  protected:
   static double expected(Measure measure) {

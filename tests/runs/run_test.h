@@ -4,8 +4,10 @@
 #include <gmock/gmock.h>
 #include <unistd.h>
 
+#include <cmath>
 #include <filesystem>
 #include <fstream>
+#include <map>
 #include <sstream>
 #include <string>
 #include <vector>
@@ -52,6 +54,32 @@ class RunTest : public testing::Test {
       if (suffix != ".cmf" && suffix != ".out" && suffix != ".log") contents[name] = contentOf(name);
     }
     return contents;
+  }
+
+  /// By variable, one number a component: in how many figures its result is right, as the Extrapolation
+  /// Accuracy file of the run says.
+  static std::map<std::string, std::vector<int>> claimedFigures() {
+    std::map<std::string, std::vector<int>> claimed;
+    std::ifstream text("run.xac");
+    std::string component;
+    for (std::string line; std::getline(text, line);) {
+      const std::size_t numbers = std::min<std::size_t>(line.size(), 26);
+      if (const std::string name = line.substr(0, line.find("  ", 1)); name.size() > 1) component = name;
+      std::istringstream words(line.substr(numbers));
+      double results[4];
+      std::string code;
+      for (double& result : results) words >> result;
+      if (!(words >> code)) continue;
+      int figures = 0;
+      if (!(words >> figures)) figures = 6;  // none are given where the result is zero
+      claimed[component.substr(1, component.find('(') - 1)].push_back(figures);
+    }
+    return claimed;
+  }
+
+  /// One unit of a number in its last right figure.
+  static double lastUnit(double number, int figures) {
+    return number == 0 ? 0 : std::pow(10, std::floor(std::log10(std::abs(number))) + 1 - figures);
   }
 
   static void write(const std::string& file, const std::string& text) { std::ofstream(file) << text; }
