@@ -60,7 +60,9 @@ void fillSets(const language::Model& model) {
     szub(s) = set.size;
     stelhd(s) = set.header;
     stelfn(s) = set.file;
-    if (set.source == Source::Listed) {
+    if (set.source == Source::Listed && set.elements.empty()) {
+      stelst(s) = 'u';
+    } else if (set.source == Source::Listed) {
       szub(s) = static_cast<int>(set.elements.size());
       elad(s) = rxinc3::stel.size() + 1;
       for (const std::string& element : set.elements) rxinc3::stel.push_back(element);
