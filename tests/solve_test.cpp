@@ -587,6 +587,16 @@ TEST(Kernels, MatchAsManyRowsAsPossible) {
   }
 }
 
+TEST(Kernels, StopWhenTheFillHasNoPlace) {
+  const lu::Matrix matrix = matrixOf(Random(4).system(200, 200, 3));
+  lu::Controls controls;
+  controls.fullDensity = 2;
+  controls.mostEntries = 5 * static_cast<std::int64_t>(matrix.row.size()) / 4;
+  EXPECT_EQ(failureOf([&] { lu::analyse(matrix, controls); }), "E-MinMMNZ too large");
+  controls.mostEntries *= 100;
+  EXPECT_EQ(failureOf([&] { lu::analyse(matrix, controls); }), "");
+}
+
 TEST(Kernels, FindTheSmallestBlocks) {
   for (unsigned seed = 1; seed <= 100; ++seed) {
     Random random(seed);

@@ -286,6 +286,10 @@ class Factorisation {
     }
     fresh->order = std::move(analysis.order);
     layOut(std::move(fresh));
+    const auto entries = static_cast<std::int64_t>(memory_.factors.row.size());
+    say(" [MA48AG. Minimum value of MMNZ to analyse is {}.\n    Estimate of minimum value to factorise is "
+        "{}.]",
+        2 * entries, entries + memory_.factors.entries());
     remember(widen ? locate(sorted_.matrix, memory_.latest->pattern) : std::vector<int>());
     factoriseFresh();
   }

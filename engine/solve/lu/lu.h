@@ -51,6 +51,7 @@ struct Controls {
   float fullDensity = 0.4f;  ///< what is left of a block is a full matrix from this density on
   int searched = 3;          ///< columns and rows looked at for each pivot
   bool everywhere = false;   ///< look at all that could be better instead
+  std::int64_t mostEntries = std::numeric_limits<int>::max();  ///< while pivots are chosen
 };
 
 struct Analysis {

@@ -1,11 +1,16 @@
 // As many entries as possible on the diagonal: every column takes a row of its own.
 //
-// First the safe choices: a row or column with only one partner left must take it. When there is none, a
-// column takes its rarest free row. That leaves few columns without a row. Each of them then takes the row of
-// another column that can move on, along a path found depth first. All searches of one round share their
-// marks, so that a round costs no more than a look at every entry; rounds go on until one finds no path.
+// First the easy choices. A row or column with only one partner left must take it. When there is none, a row
+// and a column take each other that have their largest entry in common: in a model this is mostly an equation
+// and the variable it determines. After them every column takes the free row of its largest entry.
+//
+// That leaves few columns without a row. Each of them then takes the row of another column that can move on,
+// at the end of a chain of such moves. They all look for their chains at the same time, step by step, and
+// what one has looked at is closed to the others: so a round costs no more than a look at every entry, and
+// few rounds are needed even for large matrices.
 
 #include <algorithm>
+#include <cmath>
 
 #include "solve/lu/lu.h"
 #include "support/allocation.h"
@@ -13,154 +18,168 @@
 namespace lu {
 namespace {
 
-class Matching {
- public:
-  Matching(const Matrix& matrix, std::vector<int>& columnOf) : m_(matrix), columnOf_(columnOf) {
-    allocation::assign(columnOf_, m_.size, -1);
-    allocation::assign(rowOf_, m_.size, -1);
+/// Rows and columns that have found each other; -1 for those without a partner.
+struct Pairs {
+  std::vector<int>& columnOf;
+  std::vector<int> rowOf;
+  void match(int row, int column) {
+    columnOf[row] = column;
+    rowOf[column] = row;
   }
+};
 
-  int run() {
-    chooseSafely();
-    int matched =
-        static_cast<int>(std::count_if(rowOf_.begin(), rowOf_.end(), [](int row) { return row >= 0; }));
-    allocation::resize(moves_, m_.size);
-    allocation::resize(next_, m_.size);
-    while (matched < m_.size && countMoves()) {
-      for (int column = 0; column < m_.size; ++column) {
-        if (rowOf_[column] < 0 && findChain(column)) ++matched;
+class EasyChoices {
+ public:
+  EasyChoices(const Matrix& matrix, Pairs& pairs) : m_(matrix), pairs_(pairs) {
+    const int n = m_.size;
+    allocation::assign(rowStart_, n + 1, 0);
+    allocation::assign(largest_, n, 0.0F);
+    allocation::resize(columns_, static_cast<std::int64_t>(m_.row.size()));
+    allocation::resize(partners_, 2 * std::int64_t{n});
+    for (int row : m_.row) ++rowStart_[row + 1];
+    for (int i = 0; i < n; ++i) {
+      countPartners(i, rowStart_[i + 1]);
+      countPartners(n + i, m_.start[i + 1] - m_.start[i]);
+      rowStart_[i + 1] += rowStart_[i];
+    }
+    std::vector<int> next = rowStart_;
+    for (int j = 0; j < n; ++j) {
+      for (int k = m_.start[j]; k < m_.start[j + 1]; ++k) {
+        columns_[next[m_.row[k]]++] = j;
+        largest_[m_.row[k]] = std::max(largest_[m_.row[k]], std::abs(m_.value[k]));
       }
     }
-    return matched;
+  }
+
+  void run() {
+    for (const bool mutual : {true, false}) {
+      for (int j = 0; j < m_.size; ++j) {
+        takeOnlyPartners();
+        if (pairs_.rowOf[j] < 0) takeLargest(j, mutual);
+      }
+    }
   }
 
  private:
-  void match(int row, int column) {
-    columnOf_[row] = column;
-    rowOf_[column] = row;
+  void countPartners(int line, int count) {
+    partners_[line] = count;
+    if (count == 1) single_.push_back(line);
   }
 
-  void chooseSafely() {
-    const int n = m_.size;
-    std::vector<int> rowStart, columns, rowPartners, columnPartners,
-        single;  // single: rows, then columns from n
-    allocation::assign(rowStart, n + 1, 0);
-    allocation::resize(columns, static_cast<std::int64_t>(m_.row.size()));
-    for (int row : m_.row) ++rowStart[row + 1];
-    rowPartners.assign(rowStart.begin() + 1, rowStart.end());
-    for (int i = 0; i < n; ++i) rowStart[i + 1] += rowStart[i];
-    std::vector<int> next(rowStart.begin(), rowStart.end() - 1);
-    for (int j = 0; j < n; ++j) {
-      for (int k = m_.start[j]; k < m_.start[j + 1]; ++k) columns[next[m_.row[k]]++] = j;
-      columnPartners.push_back(m_.start[j + 1] - m_.start[j]);
-    }
-    for (int i = n - 1; i >= 0; --i) {
-      if (rowPartners[i] == 1) single.push_back(i);
-      if (columnPartners[i] == 1) single.push_back(n + i);
-    }
-
-    const auto take = [&](int row, int column) {
-      match(row, column);
-      for (int k = m_.start[column]; k < m_.start[column + 1]; ++k) {
-        if (--rowPartners[m_.row[k]] == 1) single.push_back(m_.row[k]);
-      }
-      for (int k = rowStart[row]; k < rowStart[row + 1]; ++k) {
-        if (--columnPartners[columns[k]] == 1) single.push_back(n + columns[k]);
-      }
-    };
-    const auto takeRarest = [&](int column) {
-      int rarest = -1;
-      for (int k = m_.start[column]; k < m_.start[column + 1]; ++k) {
-        const int row = m_.row[k];
-        if (columnOf_[row] < 0 && (rarest < 0 || rowPartners[row] < rowPartners[rarest])) rarest = row;
-      }
-      if (rarest >= 0) take(rarest, column);
-    };
-    for (int j = 0; j < n; ++j) {
-      while (!single.empty()) {
-        const int line = single.back();
-        single.pop_back();
-        if (line >= n) {
-          if (rowOf_[line - n] < 0) takeRarest(line - n);
-        } else if (columnOf_[line] < 0) {
-          const auto free =
-              std::find_if(columns.begin() + rowStart[line], columns.begin() + rowStart[line + 1],
-                           [&](int column) { return rowOf_[column] < 0; });
-          if (free != columns.begin() + rowStart[line + 1]) take(line, *free);
-        }
-      }
-      if (rowOf_[j] < 0) takeRarest(j);
+  void take(int row, int column) {
+    pairs_.match(row, column);
+    for (int k = m_.start[column]; k < m_.start[column + 1]; ++k)
+      countPartners(m_.row[k], partners_[m_.row[k]] - 1);
+    for (int k = rowStart_[row]; k < rowStart_[row + 1]; ++k) {
+      const int line = m_.size + columns_[k];
+      countPartners(line, partners_[line] - 1);
     }
   }
 
-  /// For every column the number of moves before it is asked to move itself; -1 when there is no need. False
-  /// when no column without a row can get one.
-  bool countMoves() {
-    constexpr int none = std::numeric_limits<int>::max();
-    std::fill(moves_.begin(), moves_.end(), -1);
-    path_.clear();
+  void takeOnlyPartners() {
+    while (!single_.empty()) {
+      const int line = single_.back();
+      single_.pop_back();
+      if (line >= m_.size) {
+        if (pairs_.rowOf[line - m_.size] < 0) takeLargest(line - m_.size, false);
+      } else if (pairs_.columnOf[line] < 0) {
+        const auto end = columns_.begin() + rowStart_[line + 1];
+        const auto free = std::find_if(columns_.begin() + rowStart_[line], end,
+                                       [&](int column) { return pairs_.rowOf[column] < 0; });
+        if (free != end) take(line, *free);
+      }
+    }
+  }
+
+  /// Matches a column with the free row of its largest entry; if it must be mutual, only when that row has
+  /// none larger.
+  void takeLargest(int column, bool mutual) {
+    int best = -1;
+    for (int k = m_.start[column]; k < m_.start[column + 1]; ++k) {
+      if (pairs_.columnOf[m_.row[k]] >= 0) continue;
+      if (best < 0 || std::abs(m_.value[k]) > std::abs(m_.value[best])) best = k;
+    }
+    if (best < 0 || (mutual && std::abs(m_.value[best]) < largest_[m_.row[best]])) return;
+    take(m_.row[best], column);
+  }
+
+  const Matrix& m_;
+  Pairs& pairs_;
+  std::vector<int> rowStart_, columns_;  ///< the columns of each row's entries
+  std::vector<float> largest_;           ///< entry of each row
+  std::vector<int> partners_;            ///< left for each row, then for each column
+  std::vector<int> single_;              ///< those with one partner left, counted in the same way
+};
+
+class Chains {
+ public:
+  Chains(const Matrix& matrix, Pairs& pairs) : m_(matrix), pairs_(pairs) {
+    for (std::vector<int>* list : {&reachedFrom_, &searcher_, &goal_}) allocation::resize(*list, m_.size);
+  }
+
+  /// One round for all columns without a row. Returns how many got one.
+  int round() {
+    std::fill(reachedFrom_.begin(), reachedFrom_.end(), -1);
+    std::fill(goal_.begin(), goal_.end(), -1);
+    std::vector<int> open;
     for (int column = 0; column < m_.size; ++column) {
-      if (rowOf_[column] >= 0) continue;
-      moves_[column] = 0;
-      path_.push_back(column);
+      if (pairs_.rowOf[column] >= 0) continue;
+      searcher_[column] = column;
+      open.push_back(column);
     }
-    int shortest = none;
-    for (std::size_t at = 0; at < path_.size() && moves_[path_[at]] < shortest; ++at) {
-      const int column = path_[at];
-      for (int k = m_.start[column]; k < m_.start[column + 1]; ++k) {
-        const int other = columnOf_[m_.row[k]];
+    const std::size_t searchers = open.size();
+    for (std::size_t at = 0; at < open.size(); ++at) {
+      const int column = open[at], searcher = searcher_[column];
+      for (int k = m_.start[column]; k < m_.start[column + 1] && goal_[searcher] < 0; ++k) {
+        const int row = m_.row[k];
+        if (reachedFrom_[row] >= 0) continue;
+        reachedFrom_[row] = column;
+        const int other = pairs_.columnOf[row];
         if (other < 0) {
-          shortest = moves_[column] + 1;
-        } else if (moves_[other] < 0) {
-          moves_[other] = moves_[column] + 1;
-          path_.push_back(other);
+          goal_[searcher] = row;
+        } else {
+          searcher_[other] = searcher;
+          open.push_back(other);
         }
       }
     }
-    std::copy(m_.start.begin(), m_.start.end() - 1, next_.begin());
-    return shortest != none;
-  }
-
-  bool findChain(int first) {
-    path_.assign(1, first);
-    while (!path_.empty()) {
-      const int column = path_.back();
-      int& entry = next_[column];  // what was tried once in this round needs no second try
-      if (entry == m_.start[column + 1]) {
-        path_.pop_back();
-        continue;
-      }
-      const int row = m_.row[entry++];
-      const int other = columnOf_[row];
-      if (other < 0) {
-        moveOn(row);
-        return true;
-      }
-      if (moves_[other] == moves_[column] + 1 && next_[other] < m_.start[other + 1]) path_.push_back(other);
+    int found = 0;
+    for (std::size_t at = 0; at < searchers; ++at) {
+      if (goal_[open[at]] < 0) continue;
+      moveOn(goal_[open[at]]);
+      ++found;
     }
-    return false;
+    return found;
   }
 
-  /// The last column of the path takes a free row, each one before it the row of its successor.
+ private:
+  /// The last column of a chain takes the free row at its end, each one before it the row of its successor.
   void moveOn(int row) {
-    while (!path_.empty()) {
-      const int column = path_.back();
-      const int given = rowOf_[column];
-      match(row, column);
+    while (row >= 0) {
+      const int column = reachedFrom_[row];
+      const int given = pairs_.rowOf[column];
+      pairs_.match(row, column);
       row = given;
-      path_.pop_back();
     }
   }
 
   const Matrix& m_;
-  std::vector<int>& columnOf_;
-  std::vector<int> rowOf_, moves_, next_, path_;
+  Pairs& pairs_;
+  std::vector<int> reachedFrom_;  ///< of each row the column that looked at it
+  std::vector<int> searcher_;     ///< of each column the one that searches through it
+  std::vector<int> goal_;         ///< of each searching column the free row it has found
 };
 
 }  // namespace
 
 int matchRows(const Matrix& matrix, std::vector<int>& columnOf) {
-  return Matching(matrix, columnOf).run();
+  allocation::assign(columnOf, matrix.size, -1);
+  Pairs pairs{columnOf, columnOf};
+  EasyChoices(matrix, pairs).run();
+  Chains chains(matrix, pairs);
+  while (chains.round() > 0) {
+  }
+  return matrix.size - static_cast<int>(std::count(columnOf.begin(), columnOf.end(), -1));
 }
 
 }  // namespace lu

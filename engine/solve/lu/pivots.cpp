@@ -28,6 +28,7 @@ struct Lines {
   std::vector<float> value;  ///< columns only
   std::int64_t used = 0;     ///< end of the last line
   std::int64_t live = 0;     ///< room of the lines still active
+  std::int64_t most = 0;     ///< places that the store can have
   bool valued = false;
 
   void moveTo(int line, std::int64_t target) {
@@ -51,7 +52,7 @@ struct Lines {
   }
 
   void resize(std::int64_t size) {
-    if (size > std::numeric_limits<int>::max()) {
+    if (size > most) {
       say("\n It seems that there has been integer overflow when \n  calculating minimum size of MMNZ for LU "
           "decomposition.");
       say(" Sorry, that means that you cannot access enough memory\n  to complete the LU decomposition.");
@@ -67,7 +68,10 @@ struct Lines {
     if (count[line] == room[line]) {
       const int wanted = count[line] + count[line] / 2 + 2;
       if (used > 2 * live) pack();
-      if (used + wanted > static_cast<std::int64_t>(crossing.size())) resize(used + wanted + used / 4);
+      const std::int64_t needed = used + wanted;
+      if (needed > static_cast<std::int64_t>(crossing.size())) {
+        resize(std::max(needed, std::min(needed + used / 4, most)));
+      }
       moveTo(line, used);
       live += wanted - room[line];
       room[line] = wanted;
@@ -179,6 +183,7 @@ Elimination::Elimination(const Matrix& block, const Controls& controls)
   entries_ = static_cast<std::int64_t>(block.row.size());
   columns_.valued = true;
   for (Lines* lines : {&columns_, &rows_}) {
+    lines->most = controls.mostEntries;
     allocation::resize(lines->begin, n);
     allocation::assign(lines->count, n, 0);
     allocation::resize(lines->room, n);
