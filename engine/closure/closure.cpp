@@ -29,13 +29,14 @@ const char* statusName(char status) {
   return status == 'x' ? "exogenous" : "endogenous";
 }
 
-/// A closure while statements build it up: a component may still have no status.
+/// The closure while statements build it up: a component may still have no status.
 class ClosureBuilder {
  public:
-  ClosureBuilder() : exogenous_(condensedVariables()), endogenous_(condensedVariables()) {}
-  /// Statements modify a closure that is complete.
-  explicit ClosureBuilder(const Selection& closure)
-      : exogenous_(closure), endogenous_(closure.others()), modifies_(true) {}
+  /// modifies: the closure is complete, and statements change it.
+  explicit ClosureBuilder(bool modifies) : modifies_(modifies) {
+    if (!modifies) exogenous_ = Selection(condensedVariables());
+    endogenous_ = modifies ? exogenous_.others() : exogenous_;
+  }
 
   void carryOut(const Statement& statement) {
     const std::string& keyword = statement.word(1);
@@ -47,7 +48,7 @@ class ClosureBuilder {
       giveStatus(statement, keyword == "exogenous");
     }
   }
-  Selection finish();
+  void finish() const;
 
  private:
   void giveStatus(const Statement& statement, bool outside);
@@ -60,8 +61,9 @@ class ClosureBuilder {
     endogenous_.set(v, c, to == 'n');
   }
 
-  Selection exogenous_, endogenous_;
-  bool modifies_ = false;
+  Selection& exogenous_ = closure::exogenous;
+  Selection endogenous_;
+  bool modifies_;
 };
 
 void ClosureBuilder::giveStatus(const Statement& statement, bool outside) {
@@ -169,7 +171,7 @@ void ClosureBuilder::checkSide(const Statement& statement, const Choice& side, c
   }
 }
 
-Selection ClosureBuilder::finish() {
+void ClosureBuilder::finish() const {
   bool complete = true;
   for (const int v : exogenous_.variables()) {
     const int outside = exogenous_.count(v), inside = endogenous_.count(v), total = exogenous_.components(v);
@@ -192,7 +194,6 @@ Selection ClosureBuilder::finish() {
     fail("E-not all variables specified exogenous or endogenous");
   }
   say("(Finished specifying closure.)");
-  return exogenous_;
 }
 
 }  // namespace
@@ -287,10 +288,10 @@ void enini() {
   const OldClosure old = oldClosure();
   if (old.statement) closure::exogenous = closureOf(old);
   if (!old.statement || old.modifies) {
-    ClosureBuilder builder = old.modifies ? ClosureBuilder(closure::exogenous) : ClosureBuilder();
+    ClosureBuilder builder(old.modifies);
     for (const Statement* statement : takeAll({"exogenous", "endogenous", "swap", "rest"}))
       builder.carryOut(*statement);
-    closure::exogenous = builder.finish();
+    builder.finish();
   }
   if (!ensum(closure::exogenous)) refuseClosure();
   say("\n(Completed specifying a closure.)");

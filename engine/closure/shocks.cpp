@@ -13,6 +13,7 @@
 #include "manual/references.h"
 #include "registry/components.h"
 #include "registry/rxinc1.h"
+#include "setup/options.h"
 #include "support/failure.h"
 #include "support/messages.h"
 #include "support/names.h"
@@ -79,6 +80,7 @@ class ShockList {
                                 .value_or(false);
   }
   void carryOut(const Statement& statement, const ShockKeyword& keyword);
+  void shockByZero();
   void finish() const;
 
  private:
@@ -214,6 +216,16 @@ void ShockList::carryOut(const Statement& statement, const ShockKeyword& keyword
     take(choice.variable, choice.components[i], given.values[i], keyword.family);
 }
 
+/// Who only wants to see the closure needs no shocks, but a Solution file has one at least.
+void ShockList::shockByZero() {
+  bool isDone = false;
+  closure::exogenous.forEach([&](int v, int c) {
+    if (!isDone) given(Family::Ordinary).set(v, c);
+    isDone = true;
+  });
+  say(" [No shock statements so put in one shock of zero.]");
+}
+
 void ShockList::finish() const {
   closure::shocked = Selection(given_[0].variables());
   closure::shocks.clear();
@@ -265,7 +277,9 @@ void kgshk() {
       say("\n {}\n {}\n", keyword.heading, std::string(std::string_view(keyword.heading).size(), '-'));
     for (const Statement* statement : statements) list.carryOut(*statement, keyword);
   }
-  if (!any) {
+  if (!any && setup::options.closureAnalysis != ClosureAnalysis::None) {
+    list.shockByZero();
+  } else if (!any) {
     say("\n At least one shock must be specified.\n %% There are no \"shock\" statements in the Command "
         "file");
     fail("E-No shock statements");

@@ -66,8 +66,8 @@ Simulation::Simulation(const Options& options, const RunFiles& files)
 
 void Simulation::run() {
   preliminaryPass();
-  if (!options_.simulation) return readAndWrite();
   kgpf1.calculations = static_cast<int>(options_.steps.size());
+  if (!options_.simulation || options_.closureAnalysis != ClosureAnalysis::None) return readAndWrite();
   while (subintervals_.next()) solveSubinterval();
   if (options_.finalUpdates) writeUpdatedFiles(method());
   writeResults();
@@ -97,13 +97,37 @@ void Simulation::preliminaryPass() {
   variables_ = resultVariables();
 }
 
-/// All that a run does without a simulation.
+/// All that a run does without solving anything.
 void Simulation::readAndWrite() {
   kgpf1.subinterval = kgpf1.calculation = kgpf1.pass = 1;
   say("\n --->  Beginning the reads, formulas (etc).");
   Pass pass = nextPass();
   workOutCoefficients(pass);
+  if (options_.closureAnalysis != ClosureAnalysis::None) showClosure();
   if (!files_.equations.empty()) equations(pass);
+}
+
+/// Writes the closure to the Solution file. The run then fails, so that nobody takes the zeros there for
+/// results.
+void Simulation::showClosure() {
+  const std::string_view kind =
+      options_.closureAnalysis == ClosureAnalysis::Alone ? "analyse-closure" : "policy-closure-analyse";
+  say(" [This is \"simulation = {} ;\" run so skipping submatrices.]", kind);
+  if (!files_.earlierClosure.empty()) showChangesAsShocks(files_.earlierClosure);
+  const Solution nothing(static_cast<std::size_t>(componentsOf(variables_)));
+  solutionFile_->write({.variables = variables_,
+                        .method = method(),
+                        .description = description_,
+                        .retained = wanted_.retained,
+                        .whole = nothing,
+                        .parts = {},
+                        .onlyClosure = true});
+  finishNewFiles();
+  say("\n %% Have now completed the \"simulation = {} ;\" case.", kind);
+  say("\n  Are about to end with a fatal error.");
+  say("\n  You should be able to load the SL4 and SLC files into Probelyn.\n Good luck with sorting out your "
+      "closure problem!");
+  fail("E-Solution contains closure and zero endogenous values");
 }
 
 /// Applies the part of the shock that belongs to the current subinterval. What comes out counts if it is
@@ -229,7 +253,17 @@ void Simulation::formulas(Pass& pass) {
 }
 
 void Simulation::chooseEnvironment() {
-  withAnswers(askClosure, kgen);
+  const auto choose = [] { withAnswers(askClosure, kgen); };
+  if (options_.closureAnalysis == ClosureAnalysis::Alone) {  // a closure that is wrong is shown too
+    const std::string failure = failureOf(choose);
+    if (failure.empty()) return;
+    if (closure::exogenous.variables().empty()) fail(failure);
+    return say(
+        "\n %% Since you have \"simulation = analyse-closure ;\" in your Command file,\n   will ignore the "
+        "above errors and "
+        "continue to write\n out SLC and Solution files you can load into Probelyn.");
+  }
+  choose();
   system_.setClosure(closure::exogenous);
 }
 

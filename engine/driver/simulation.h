@@ -33,6 +33,7 @@ class Simulation {
  private:
   void preliminaryPass();
   void readAndWrite();
+  [[noreturn]] void showClosure();
   void solveSubinterval();
   SolutionParts extrapolate();
   bool solveCalculation();

@@ -195,6 +195,10 @@ void writeLevels(har::Writer& file, const Content& content) {
               levels->after);
 }
 
+void markClosure(har::Writer& file, const Content& content) {
+  if (content.results.onlyClosure) file.texts("ANCL", "This is an analyse-closure Solution file", {"y"}, 1);
+}
+
 /// Writes one part of the model's description.
 template <Part part>
 void describe(har::Writer& file, const Content& content) {
@@ -288,6 +292,7 @@ const Row rows[] = {
      [](C) { return letters(rxinc1::bvctp); }, 1},
     {"ACSV", "", writeSummaries},
     {"LEVB", "", writeLevels},
+    {"ANCL", "", markClosure},
 };
 
 }  // namespace

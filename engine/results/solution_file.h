@@ -38,6 +38,7 @@ struct SimulationResults {
   std::vector<PartialResult> parts;
   const Levels* levels = nullptr;  ///< none when the user doesn't want them
   float pivotThreshold = 0.1f;
+  bool onlyClosure = false;  ///< nothing was solved: the results are zeros
 };
 
 class SolutionFile {

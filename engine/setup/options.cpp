@@ -47,9 +47,6 @@ constexpr std::string_view needless[] = {"M28",
 /// Statements that ask for something that this program can't do yet.
 constexpr std::string_view unavailable[] = {"method = newton",
                                             "NWT = yes",
-                                            "simulation = analyse-closure",
-                                            "simulation = policy-closure-analyse",
-                                            "base analyse-closure",
                                             "structurally singular solve modified equations = yes",
                                             "use lu",
                                             "save LU",
@@ -147,9 +144,15 @@ void readPivotThreshold() {
 const Option generalOptions[] = {
     refuseUnavailable,
     Choice{"simulation =",
-           "yn",
-           [](char c) { options.simulation = c == 'y'; },
-           {"\n (Doing a simulation.)", "\n (Not doing a simulation.)"}},
+           "ynap",
+           [](char c) {
+             options.simulation = c != 'n';
+             if (c == 'a') options.closureAnalysis = ClosureAnalysis::Alone;
+             if (c == 'p') options.closureAnalysis = ClosureAnalysis::Changes;
+           },
+           {"\n (Doing a simulation.)", "\n (Not doing a simulation.)",
+            "\n (Creating SLC and SL4 files for closure analysis.)",
+            "\n (Creating SLC and SL4 files for analysis of Policy closure.)"}},
     Switch{"NIR", &options.solving.refine, false, "Not doing iterative refinement of solutions",
            "Doing iterative refinement of solutions"},
     Switch{"CPU", &options.solving.reportTimes, true, "Reporting CPU times", "Not reporting CPU times"},

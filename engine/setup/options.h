@@ -7,6 +7,7 @@
 #include <vector>
 
 #include "multistep/calculation.h"
+#include "results/closure_analysis.h"
 #include "solve/solve.h"
 
 /// Automatic accuracy: subintervals are made shorter until enough results are accurate enough.
@@ -38,6 +39,7 @@ struct NewtonMethod {
 struct Options {
   // What the run does.
   bool simulation = true;
+  ClosureAnalysis closureAnalysis = ClosureAnalysis::None;  ///< instead of solving anything
   bool equations = true;
   bool displays = true, writes = true;
   bool finalUpdates = true;

@@ -70,6 +70,19 @@ void nameEquationsFiles() {
   }
 }
 
+/// The simulation whose closure this one's is compared with.
+void nameEarlierClosure() {
+  if (options.closureAnalysis != ClosureAnalysis::Changes) return;
+  const std::optional<std::string> given = takeWord("base analyse-closure file =");
+  if (!given) {
+    say(" %% Expect statement of the form \"base analyse-closure file = * ;\"\n   but did not find one on "
+        "the "
+        "Command file.");
+    fail("E-Base analyse-closure file not specified");
+  }
+  runFiles.earlierClosure = fileNameIn(*given, ovsuf("sln")) + std::string(ovsuf("sln"));
+}
+
 void nameCoefficientFiles(const std::string& root) {
   const bool slc = cmpyn("slc file", "Will produce SLC file", "Will not produce SLC file").value_or(true);
   const bool udc = cmpyn("UDC file", "Will produce UDC file", "Will not produce UDC file").value_or(false);
@@ -104,6 +117,7 @@ void nameRunFiles() {
   nameEquationsFiles();
   if (const auto name = takeWord("condensation information file ="))
     runFiles.condensation = fileNameIn(*name);
+  nameEarlierClosure();
   if (options.simulation) {
     root = nameOf("Solution file", "solution file =", ".sl4");
     runFiles.solution = root + ".sl4";
@@ -125,7 +139,8 @@ void nameRunFiles() {
 
 void kgntds() {
   Routine here{"KGNTDS"};
-  std::map<fs::path, std::string> known{{realName(ovcm::commandFile), "Command file"}};
+  std::map<fs::path, std::string> known{{realName(ovcm::commandFile), "Command file"},
+                                        {realName(runFiles.earlierClosure), "Base analyse-closure file"}};
   for (int file = 1; file <= rxinc5::numfl; ++file) {
     for (std::size_t slot = 0; slot < 2; ++slot) {
       const std::string_view kind = slot == 1                      ? "updated"

@@ -13,6 +13,8 @@ struct RunFiles {
   std::filesystem::path equations;     ///< keeps the linear system of the first pass
   std::filesystem::path condensation;  ///< a text on what condensation made of the model
 
+  std::filesystem::path earlierClosure;  ///< the Solution file whose closure this one's is compared with
+
   // A run can start from the linear system of an earlier one and the values of coefficients there.
   std::filesystem::path oldEquations, oldValues;
 };

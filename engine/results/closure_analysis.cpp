@@ -1,0 +1,58 @@
+// Compares two closures component by component.
+
+#include "results/closure_analysis.h"
+
+#include <map>
+
+#include "closure/closure.h"
+#include "closure/closure_from_solution.h"
+#include "closure/shocks.h"
+#include "registry/model_description.h"
+#include "support/failure.h"
+
+namespace {
+
+// What a shock of this value says of a component:
+constexpr float newlyExogenous = 111, newlyExogenousAndShocked = 222, shockedBoth = 333;
+
+using Shocks = std::map<std::pair<int, int>, float>;  // by variable and component
+
+Shocks shocksOf(const std::filesystem::path& solution) {
+  har::Reader file(solution);
+  const std::vector<float> values = file.reals("SHOC").values;
+  const Selection shocked = rptrd(file, "SHCK", solutionVariables());
+  if (shocked.total() != static_cast<int>(values.size())) fail("E-Count mismatch");
+  Shocks shocks;
+  shocked.forEach([&](int v, int c) { shocks[{v, c}] = values[shocks.size()]; });
+  return shocks;
+}
+
+}  // namespace
+
+void showChangesAsShocks(const std::filesystem::path& earlierSolution) {
+  Routine here{"KGSSIM"};
+  const Selection earlierExogenous = rdensl(earlierSolution);
+  const Shocks earlier = shocksOf(earlierSolution);
+  Shocks now;
+  for (const Shock& shock : closure::shocks) now[{shock.variable, shock.component}] = shock.value;
+
+  closure::shocks.clear();
+  closure::shocked = Selection(condensedVariables());
+  closure::exogenous.forEach([&](int v, int c) {
+    const auto own = now.find({v, c});
+    const auto before = earlier.find({v, c});
+    const bool isShocked = own != now.end(), wasShocked = before != earlier.end();
+    float value = 0;
+    if (!earlierExogenous.has(v, c)) {
+      value = isShocked ? newlyExogenousAndShocked : newlyExogenous;
+    } else if (isShocked) {
+      value = wasShocked ? shockedBoth : own->second;
+    } else if (wasShocked) {
+      value = before->second;
+    } else {
+      return;
+    }
+    closure::shocks.push_back({v, c, value});
+    closure::shocked.set(v, c);
+  });
+}

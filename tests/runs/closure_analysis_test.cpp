@@ -1,0 +1,60 @@
+// Runs that show a closure instead of solving anything.
+
+#include "market_test.h"
+
+using testing::HasSubstr;
+
+namespace {
+
+class ClosureAnalysisRun : public MarketTest {
+ protected:
+  /// Such a run always ends with an error, once its files are written.
+  static SolutionReader analyse(const std::string& closure, const std::string& more) {
+    const Ending ending =
+        run(MARKET, "run",
+            "file DATA = market.har ;\nupdated file DATA = after.har ;\nverbal description = A closure;\n"
+            "steps = 2 4 6 ;\n" +
+                closure + more);
+    EXPECT_EQ(ending.status, 1);
+    EXPECT_THAT(ending.told, HasSubstr("E-Solution contains closure and zero endogenous values"));
+    EXPECT_TRUE(std::filesystem::exists("run.slc"));
+    EXPECT_FALSE(std::filesystem::exists("after.har"));
+    SolutionReader solution("run.sl4");
+    EXPECT_TRUE(solution.file().has("ANCL"));
+    return solution;
+  }
+};
+
+TEST_F(ClosureAnalysisRun, ShowsEvenAClosureThatNothingCanBeSolvedWith) {
+  const std::string wrong = "simulation = analyse-closure ;\nexogenous need capacity delStock ;\n";
+  for (const std::string rest : {"rest endogenous ;\n", ""}) {
+    SolutionReader solution = analyse(wrong, rest);
+    EXPECT_EQ(solution.results("need")[0], std::nullopt);
+    EXPECT_EQ(solution.results("side")[0], 0);  // should have been exogenous
+    EXPECT_EQ(solution.shocks("need")[0], 0);
+  }
+}
+
+TEST_F(ClosureAnalysisRun, ShowsWhatDiffersFromAnEarlierSimulation) {
+  simulate(MARKET, commands("shock need = uniform 5 ;\nshock side = 7 ;\nsteps = 2 4 6 ;\n"), "base");
+  std::filesystem::remove("after.har");
+  const std::string closure =
+      "simulation = policy-closure-analyse ;\nexogenous need p(\"apples\") x(\"apples\") delStock side "
+      ";\nrest "
+      "endogenous ;\n";
+  SolutionReader solution =
+      analyse(closure,
+              "base analyse-closure file = base.sl4 ;\n"
+              "shock need(\"apples\") = 3 ;\nshock delStock = uniform 2 ;\nshock x(\"apples\") = 1 ;\n");
+  using Shocks = SolutionReader::Components;
+  EXPECT_EQ(solution.shocks("need"), (Shocks{333, 5}));    // shocked in both; now only before
+  EXPECT_EQ(solution.shocks("p"), (Shocks{111, {}}));      // newly exogenous
+  EXPECT_EQ(solution.shocks("x"), (Shocks{222, {}}));      // and shocked
+  EXPECT_EQ(solution.shocks("delStock"), (Shocks{2, 2}));  // exogenous before
+  EXPECT_EQ(solution.shocks("side"), (Shocks{7}));
+  EXPECT_EQ(solution.shocks("capacity"), (Shocks{{}, {}}));
+  EXPECT_THAT(run(MARKET, "run", closure + "steps = 2 ;\n").told,
+              HasSubstr("E-Base analyse-closure file not specified"));
+}
+
+}  // namespace
