@@ -107,7 +107,6 @@ void kgoreq(const std::filesystem::path& name, const WholeMatrix& matrix) {
     har::Writer file(name);
     writeFile(file, matrix);
   }
-  oviefn("Equations file is", name);
   if (!hasEmptyRow) return;
   say("\n %% Because all entries in one or more rows of the Equations file\n   are zero (see the earlier "
       "message to check which rows),\n   this file cannot be used for simulations.\n  However the Equations "

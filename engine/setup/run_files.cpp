@@ -66,6 +66,10 @@ void nameEquationsFiles() {
     oviefn("Using existing Equations file", runFiles.oldEquations);
     oviefn("Using existing SLC file", runFiles.oldValues);
   } else if (const std::optional<std::string> made = takeWord("equations file =")) {
+    if (!options.equations) {
+      say("\n %% An Equations file can't be written since the run does no equations.");
+      fail("E-No equations for Equations file");
+    }
     runFiles.equations = fileNameIn(*made, ovsuf("eq")) + std::string(ovsuf("eq"));
   }
 }

@@ -240,8 +240,10 @@ void kgondf() {
         "    statements are no longer allowed on a Command file.\n     Please delete that statement.");
     fail("E-BCV files no longer produced");
   }
-  options.simulation = options.simulation && rxinc1::pgdsim && options.equations;
-  options.equations = options.simulation;
+  options.equations = options.equations && rxinc1::pgdsim;
+  options.simulation = options.simulation && options.equations;
+  // Without a simulation they are only wanted for their own file.
+  options.equations = options.simulation || (options.equations && isGiven("equations file ="));
   if (options.simulation) {
     readOptions(scalingAndAccuracy);
     if (options.automatic.on) {

@@ -68,4 +68,12 @@ TEST_F(PassOptions, PassesTellAndKeepWhatTheUserWants) {
   }
 }
 
+TEST_F(PassOptions, TheEquationsFileIsTheSameWithoutASimulation) {
+  simulate(MARKET, commands(shocks + "steps = 2 ;\nequations file = whole ;\n"));
+  const Ending ending = run(MARKET, "run", commands("simulation = no ;\nequations file = alone ;\n"));
+  EXPECT_EQ(ending.status, 0) << ending.told;
+  har::Reader whole("whole.eq4"), alone("alone.eq4");
+  EXPECT_EQ(alone.reals("NONZ").values, whole.reals("NONZ").values);
+}
+
 }  // namespace
