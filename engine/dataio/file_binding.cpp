@@ -152,11 +152,6 @@ void writeUsed(const UsedValue& used, const std::string& header, const std::stri
   out.close();
 }
 
-/// Whether the user is asked for what no statement tells.
-bool asksUser() {
-  return ovcm::commandFile.empty() || ovcm::isBeingMade;
-}
-
 void tellHeading(std::string_view what, const std::string& logicalName) {
   const std::string heading = filled("{} DATA FILE WITH LOGICAL NAME '{}'", what, logicalName);
   say("\n {}\n {}", heading, std::string(heading.size(), '-'));
@@ -208,7 +203,7 @@ void bindOriginals(const Options& options, std::vector<UsedFile>& files) {
     if (rxinc5::fltyp(f) == "wuv" || (isNew && !options.writes)) continue;
     if (rxinc5::flstat(f) == 'a') name = rxinc5::flanam(f);
     const std::string& logicalName = rxinc5::fllnam(f);
-    if (name.empty() && asksUser()) {
+    if (name.empty() && ovcm::isBeingMade) {
       tellHeading(isNew ? "NEW" : "ORIGINAL", logicalName);
       askForName("file " + logicalName, rxinc5::flfm(f) != 'h', {"", logicalName, isNew}, files);
       takeNames(original);
@@ -226,7 +221,7 @@ void bindOriginals(const Options& options, std::vector<UsedFile>& files) {
 void bindFurther(std::size_t slot, bool isWanted, const std::string& phrase, const std::string& what,
                  std::string_view code, std::vector<UsedFile>& files) {
   std::string& name = rxinc5::afn(rxinc5::numfl + 1)[slot];
-  if (isWanted && !isGiven(phrase) && asksUser()) {
+  if (isWanted && !isGiven(phrase) && ovcm::isBeingMade) {
     messages::write("\n FILE TO CONTAIN UPDATED VERSIONS OF DATA\n  " + upperCase(what.substr(5)), {});
     askForName(phrase, false, {"", phrase, true}, files);
   }
@@ -245,7 +240,7 @@ void bindUpdated(const Options& options, std::vector<UsedFile>& files) {
     if (rxinc5::fltyp(f) == "new" || !isUpdated(f)) continue;
     const std::string& logicalName = rxinc5::fllnam(f);
     std::string& name = rxinc5::afn(f)[updated.slot];
-    if (name.empty() && asksUser()) {
+    if (name.empty() && ovcm::isBeingMade) {
       tellHeading("UPDATED VERSION OF", logicalName);
       askForName("updated file " + logicalName, rxinc5::flfm(f) != 'h', {"", "updated " + logicalName, true},
                  files);

@@ -6,6 +6,7 @@
 #include <fstream>
 
 #include "closure/closure.h"
+#include "dialogue/options_menu.h"
 #include "setup/command_file.h"
 #include "setup/options.h"
 #include "setup/statement_forms.h"
@@ -69,7 +70,9 @@ bool isAnyGiven(std::initializer_list<std::string_view> phrases) {
 }  // namespace
 
 void askForCommandFile(CommandLine& line) {
-  if (!line.commandFile.empty() || !line.keys.empty()) return;
+  if (line.commandFile.empty() && !line.keys.empty()) return;  // they need one
+  kgcop(line);
+  if (!line.commandFile.empty()) return;
   say("\n %% You must use a Command file when there\n     are Equations in the KMD file.");
   say("\n Do you wish to make one by answering questions?    [Y/n]");
   if (ansck(" yn") == 'n') return;

@@ -6,11 +6,13 @@
 #include <string>
 
 #include "harfile/header_array.h"
+#include "support/constants.h"
 #include "support/store.h"
 
 namespace axt {
 
-inline constexpr int release = 110001;  ///< of the translator and the engine; they must be the same
+inline constexpr int release =
+    constants::releaseNumber;  ///< of the translator and the engine; they must be the same
 
 /// Who wrote the file, and from what.
 struct Identity {

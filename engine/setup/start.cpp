@@ -7,6 +7,7 @@
 #include <fstream>
 
 #include "setup/command_file.h"
+#include "support/answers.h"
 #include "support/constants.h"
 #include "support/failure.h"
 #include "support/files.h"
@@ -21,16 +22,18 @@ namespace fs = std::filesystem;
 
 namespace {
 
-/// The name of the LOG file: %cmf is the Command file's with the ending .log, #cmf.txt with this ending.
-fs::path logNameFrom(const std::string& name, const fs::path& commandFile) {
-  const std::string start = lowerCase(name.substr(0, 4));
-  if (start != "%cmf" && start != "#cmf") return name;
-  if (commandFile.empty()) {
-    say("\n %% \"-log {}\" can only appear after \"-cmf\" part of the command line.", name);
-    fail("E-Need \"-cmf\" first");
+/// The name of the LOG file: %cmf is the Command file's with the ending .log, #cmf.txt with this ending; %sti
+/// and #sti likewise.
+fs::path logNameFrom(const std::string& name, const CommandLine& line) {
+  const std::string start = lowerCase(name.substr(0, 4)),
+                    key = start.substr(std::min<std::size_t>(1, start.size()));
+  if ((start[0] != '%' && start[0] != '#') || (key != "cmf" && key != "sti")) return name;
+  fs::path result = key == "cmf" ? line.commandFile : line.storedInput;
+  if (result.empty()) {
+    say("\n %% \"-log {}\" can only appear after \"-{}\" part of the command line.", name, key);
+    fail(filled("E-Need \"-{}\" first", key));
   }
-  fs::path result = commandFile;
-  return result.replace_extension(start == "%cmf" ? ".log" : name.substr(4));
+  return result.replace_extension(start[0] == '%' ? ".log" : name.substr(4));
 }
 
 /// Takes the standard keys, and leaves the others for later.
@@ -41,7 +44,7 @@ CommandLine ovpcml(const std::vector<std::string>& words) {
     const std::string& word = words[i];
     const std::string key = lowerCase(word);
     const bool isLog = key == "-log" || key == "-lon" || key == "-los";
-    if (!isLog && key != "-cmf") {
+    if (!isLog && key != "-cmf" && key != "-sti") {
       line.keys.push_back(word);
       continue;
     }
@@ -49,17 +52,21 @@ CommandLine ovpcml(const std::vector<std::string>& words) {
       say("\n %% Expected a file name to follow '{}' on the command line.", key);
       fail("E-File name missing on command line");
     }
-    if (!(isLog ? line.logFile : line.commandFile).empty()) {
+    fs::path& file = isLog ? line.logFile : key == "-cmf" ? line.commandFile : line.storedInput;
+    if (!file.empty()) {
       say("\n %% \"{}\" appears twice on the command line.", isLog ? "-log (or -lon, -los)" : key);
       fail("E-Repeated key on command line");
     }
     if (isLog) {
-      line.logFile = logNameFrom(words[i], line.commandFile);
+      file = logNameFrom(words[i], line);
       line.silent = key == "-los";
       line.onlyLog = key != "-log";
     } else {
-      line.commandFile = words[i];
+      file = words[i];
     }
+    if (line.commandFile.empty() || line.storedInput.empty()) continue;
+    say("\n %% Both \"-sti\" and \"-cmf\" appear on the command line.");
+    fail("E-sti and cmf both on command line");
   }
   return line;
 }
@@ -87,6 +94,8 @@ bool isInput(const fs::path& name) {
 
 bool logIsNamed = false;
 
+}  // namespace
+
 void openLog(const fs::path& name, bool onlyLog) {
   if (isInput(name)) {
     say("\n %% The LOG file can't take the place of \b'{}'\b, which the run reads or which isn't text.",
@@ -101,6 +110,17 @@ void openLog(const fs::path& name, bool onlyLog) {
   if (!ovplog(name, onlyLog)) fail("E-Unable to open log file");
   logIsNamed = true;
 }
+
+bool isLogNamed() {
+  return logIsNamed;
+}
+
+void dropNamedLog() {
+  if (logIsNamed) dropLog();
+  logIsNamed = false;
+}
+
+namespace {
 
 enum class Value { None, Whole, Real, Text, List };
 
@@ -229,6 +249,11 @@ CommandLine ovstrt(const std::vector<std::string>& words, const std::string& ide
   ovcm::commandFile = line.commandFile;
   if (line.silent) silenceTerminal();
   if (!line.logFile.empty()) openLog(line.logFile, line.onlyLog);
+  if (!line.storedInput.empty()) {
+    say("\n (Opening Stored-input file '{}')", line.storedInput.string());
+    settings.askAgain = false;
+    if (!takeAnswersFrom(line.storedInput)) fail("E-Unexpected input in non-recovery mode");
+  }
   say("\n{}", identification);
   say("  This program accesses some of the routines in the Orvane software release\n{}\n",
       constants::release);
@@ -252,6 +277,9 @@ void readInstructions(const CommandLine& line) {
     settings.askAgain = false;
     kgrcmf(line.commandFile);
   }
+  for (const CommandLine::Choice& choice : line.choices) {
+    if (!isGiven(choice.phrase)) readStatements(choice.text);
+  }
   openNamedLog();
   for (const std::string& word : line.keys) takeKey(word);
   cmdbop();
@@ -259,7 +287,7 @@ void readInstructions(const CommandLine& line) {
 
 void openNamedLog() {
   const std::optional<std::string> both = takeWord("log file ="), only = takeWord("log only =");
-  if (!both && !only) return logIsNamed ? void() : ovtlg(false);
+  if (!both && !only) return logIsNamed ? void() : ovtlg(settings.keepTemporaryLog);
   if (both && only) {
     say("\n \"LOG FILE =\" and \"LOG ONLY =\" cannot both occur.");
     fail("E-Unexpected input in non-recovery mode");

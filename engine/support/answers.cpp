@@ -94,6 +94,15 @@ char ansck(std::string_view letters) {
   }
 }
 
+AnswerSource answerSource() {
+  if (!given.isOpen()) return AnswerSource::User;
+  return goesOn ? AnswerSource::FileThenUser : AnswerSource::File;
+}
+
+bool areAnswersStored() {
+  return kept.isOpen();
+}
+
 bool takeAnswersFrom(const fs::path& name, bool userGoesOn) {
   goesOn = userGoesOn;
   return given.open(name, TextFile::Mode::Read);
@@ -102,6 +111,7 @@ bool takeAnswersFrom(const fs::path& name, bool userGoesOn) {
 bool storeAnswers(const fs::path& name) {
   TextFile created;
   if (!created.open(name, TextFile::Mode::Create)) return false;
+  created.writeLine("bat  !  This runs the program in \"batch\" mode");
   created.close();
   return kept.open(name, TextFile::Mode::Append);
 }

@@ -21,11 +21,15 @@ std::string ovincs();
 /// is explained and asked for again.
 char ansck(std::string_view letters);
 
+enum class AnswerSource { User, File, FileThenUser };
+AnswerSource answerSource();
+
 /// Lets a Stored-input file answer for the user. False when it can't be opened; the user has been told why.
 /// goesOn: at its end the user goes on himself, and his answers are added to it.
 bool takeAnswersFrom(const std::filesystem::path& name, bool goesOn = false);
 
 /// Keeps the answers from here on in a new Stored-input file, which can repeat the run.
 bool storeAnswers(const std::filesystem::path& name);
+bool areAnswersStored();
 /// The user doesn't want that file after all: it is deleted.
 void dropStoredAnswers();

@@ -7,6 +7,8 @@ namespace constants {
 
 inline constexpr std::string_view release = "<Orvane  Release 11.0-001   November 2011>";
 
+inline constexpr int releaseNumber = 110001;
+
 // Most values in one record of a Header Array file.
 inline constexpr int integersPerRecord = 8000;
 inline constexpr int realsPerRecord = 8000;

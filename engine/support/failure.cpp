@@ -167,6 +167,7 @@ int ovstop(std::string code) {
                                          [&] { reportEnd(code); },
                                          tellEnd,
                                          tellTime,
+                                         [] { ovtlg(settings.keepTemporaryLog); },
                                          closeLog};
   for (const std::function<void()>& step :
        steps) {  // one that fails leaves its code, and the next one still runs

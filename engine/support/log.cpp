@@ -104,12 +104,18 @@ bool ovplog(const fs::path& path, bool onlyToLog) {
 }
 
 void ovtlg(bool keep) {
-  if (temporary && !keep) {
-    logFile.reset();
-    std::error_code ignored;
-    fs::remove(name, ignored);
-  }
+  if (temporary && !keep) dropLog();
   temporary = false;
+}
+
+void dropLog() {
+  logFile.reset();
+  std::error_code ignored;
+  fs::remove(name, ignored);
+}
+
+void showOnlyEndOnTerminal() {
+  endOnly = true;
 }
 
 void silenceTerminal() {

@@ -16,8 +16,12 @@ bool ovplog(const std::filesystem::path& name, bool onlyToLog);
 /// Ends the temporary LOG file of a run without a LOG file of its own. A kept one goes on under its temporary
 /// name.
 void ovtlg(bool keep);
+/// Deletes the LOG file; the run goes on without one.
+void dropLog();
 /// Shows nothing on the terminal to the end of the run, as long as there is a LOG file.
 void silenceTerminal();
+/// Shows no more than the end of the run on the terminal.
+void showOnlyEndOnTerminal();
 /// Lets the terminal show the end of the run, unless it is silent.
 void showEndOnTerminal();
 /// The LOG file in use; empty when there is none.

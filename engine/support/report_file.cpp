@@ -3,8 +3,10 @@
 #include "support/report_file.h"
 
 #include "support/clock.h"
+#include "support/constants.h"
 #include "support/failure.h"
 #include "support/log.h"
+#include "support/settings.h"
 #include "support/system.h"
 #include "support/text_file.h"
 
@@ -13,7 +15,16 @@ TextFile file;
 }
 
 bool startReport(const std::filesystem::path& name) {
-  return file.open(name, TextFile::Mode::Create);
+  if (!file.open(name, TextFile::Mode::Create)) return false;
+  file.writeLine("[Result]");
+  report("OVVer Large", std::to_string(constants::releaseNumber));
+  report("PRVer Integer", std::to_string(settings.version));
+  report("Compiler", "GFUnix");
+  return true;
+}
+
+void dropReport() {
+  file = {};
 }
 
 void report(std::string_view label, std::string_view value) {

@@ -6,6 +6,8 @@
 
 /// Begins the report file. False when it can't be created; the user has been told why.
 bool startReport(const std::filesystem::path& name);
+/// The user doesn't want one after all.
+void dropReport();
 /// Adds a line, if there is a report file.
 void report(std::string_view label, std::string_view value);
 /// Adds how the run ended, by the code of its failure, and closes the report file.

@@ -20,6 +20,8 @@ struct Settings {
   /// What double headers on a Header Array file mean; after the first two the run fails.
   enum class DoubleHeaders { DeleteFile, KeepFile, Warn, Ignore } doubleHeaders = DoubleHeaders::DeleteFile;
 
+  bool keepTemporaryLog = false;  ///< the LOG file of a run that names none stays
+
   std::filesystem::path deleteAfterSuccess;  ///< deleted at the end of a run without error; empty for none
   std::filesystem::path deleteAfterError;    ///< deleted at the end of a run with an error
 };
