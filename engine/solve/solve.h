@@ -36,7 +36,7 @@ struct SolveSettings {
   bool transpose = false;       ///< command-line key -tr: factorise the transpose
   bool markowitz = false;       ///< "Markowitz pivots in MA48": search rows too, and without limit
   float threshold = 0.1f;    ///< "Harwell parameter": a pivot's least size relative to its column, 0.01 to 1
-  float fullDensity = 0.4f;  ///< what is left of a block is eliminated as a full matrix from this density on
+  float fullDensity = 0.6f;  ///< what is left of a block is eliminated as a full matrix from this density on
   int searchedColumns = 3;   ///< columns looked at for each pivot
   int refinements = 10;      ///< most iterations of the refinement
 };

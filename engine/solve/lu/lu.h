@@ -48,7 +48,7 @@ struct Order {
 
 struct Controls {
   float threshold = 0.1f;    ///< a pivot's least size relative to the largest entry of its column
-  float fullDensity = 0.4f;  ///< what is left of a block is a full matrix from this density on
+  float fullDensity = 0.6f;  ///< what is left of a block is a full matrix from this density on
   int searched = 3;          ///< columns and rows looked at for each pivot
   bool everywhere = false;   ///< look at all that could be better instead
   std::int64_t mostEntries = std::numeric_limits<int>::max();  ///< while pivots are chosen
