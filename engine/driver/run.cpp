@@ -3,11 +3,14 @@
 
 #include "driver/run.h"
 
+#include <algorithm>
+
 #include "closure/closure.h"
 #include "dataio/data_files.h"
 #include "dialogue/dialogue.h"
 #include "driver/simulation.h"
 #include "registry/auxiliary_files.h"
+#include "registry/rxinc5.h"
 #include "setup/options.h"
 #include "setup/pass_plan.h"
 #include "setup/run_files.h"
@@ -28,6 +31,14 @@ void describeProgram() {
   say("\n{}", line);
 }
 
+/// The model's reports come from the results and the updated data of a simulation.
+void tellMissingReports() {
+  if (setup::options.simulation || std::ranges::find(rxinc5::igpostsim, 'y') == rxinc5::igpostsim.end())
+    return;
+  say("%%WARNING. \n    Are not doing a simulation so the postsim\n     statements will be ignored.");
+  noteWarning("W-Postsim actions will be ignored (not doing sim)");
+}
+
 void setUp(const std::filesystem::path& auxiliaryStem, const std::vector<std::string>& words) {
   CommandLine line = ovstrt(words, identification);
   askForCommandFile(line);
@@ -39,6 +50,7 @@ void setUp(const std::filesystem::path& auxiliaryStem, const std::vector<std::st
     kgondf();
     nameRunFiles();
   });
+  tellMissingReports();
   kgoadf();
   kgntds();
   if (!setup::options.simulation) writeCommandFile();

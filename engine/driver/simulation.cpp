@@ -28,7 +28,7 @@ namespace {
 /// Tells how long a stage took, if the user wants to know.
 class StageTimer {
  public:
-  StageTimer(bool reports, const char* stage) : reports_(reports), stage_(stage) {}
+  StageTimer(bool reports, std::string stage) : reports_(reports), stage_(std::move(stage)) {}
   ~StageTimer() {
     if (!reports_ || std::uncaught_exceptions() > 0) return;
     say("[CPU for {} is {} seconds.]", stage_, ovcpu() - cpu_);
@@ -37,7 +37,7 @@ class StageTimer {
 
  private:
   bool reports_;
-  const char* stage_;
+  std::string stage_;
   float cpu_ = ovcpu();
   Moment start_ = now();
 };
@@ -133,6 +133,8 @@ void Simulation::showClosure() {
 /// Applies the part of the shock that belongs to the current subinterval. What comes out counts if it is
 /// accurate enough; otherwise the subinterval will be done again.
 void Simulation::solveSubinterval() {
+  const StageTimer timer(options_.solving.reportTimes && kgpf1.subintervals > 1,
+                         filled("subinterval number {}", kgpf1.subinterval));
   const int inaccurateBefore = inaccurateEquations_;
   attempt_ = {};
   made_.clear();
@@ -157,6 +159,9 @@ void Simulation::solveSubinterval() {
 
 /// Finds where the calculations of a subinterval point to: the results up to its end, and its new data.
 SolutionParts Simulation::extrapolate() {
+  const bool isNeeded = made_.size() > 1;
+  const StageTimer timer(options_.solving.reportTimes && isNeeded, "extrapolation");
+  if (isNeeded) say("\n ---> Beginning the extrapolation.");
   SolutionParts reached = accuracy_->kgpext(made_, results_);
   const ExtrapolatedData updated = kgudex(calculations(), madeData_);
   useData(updated.data);
@@ -172,6 +177,8 @@ SolutionParts Simulation::extrapolate() {
 /// length.
 bool Simulation::solveCalculation() {
   kgpf1.steps = options_.steps[static_cast<std::size_t>(kgpf1.calculation - 1)];
+  const StageTimer timer(options_.solving.reportTimes,
+                         filled("all of this {}-step calculation", kgpf1.steps));
   Calculation calculation(variables_, options_.method, kgpf1.steps);
   kgpf1.passes = calculation.passes();
   if (start_) useData(start_->data);
@@ -273,7 +280,6 @@ void Simulation::gatherShocks() {
     refuseImpossibleShocks(options_.steps, options_.subintervals, options_.method);
   });
   subtotals_ = uxuist();
-  if (!subtotals_.empty()) say(" (Number of subtotal columns is {}.)", subtotals_.size());
   wanted_ = kgssim(kgpf1.calculations);
   withAnswers(askDescription, [this] { description_ = uxvdcf(method()); });
   writeCommandFile();
@@ -441,9 +447,17 @@ void Simulation::writeResults() {
 
 /// The reports of the model, from the updated data and the results of the whole simulation.
 void Simulation::runReports() {
+  constexpr std::string_view tasks[] = {
+      "\n [On this pass, do all reads and formulas, starting from the updated data.\n"
+      "  This finds the post-simulation values of all Coefficients.]\n",
+      "\n [On this pass, do all sets, subsets and mappings\n  defined in the PostSim part of the KMD "
+      "file.]\n",
+      "\n [On this pass, carry out all actions (reads, formulas, writes etc)\n"
+      "  in the PostSim part of the KMD file.]\n"};
   say("\n ---> Starting the Post-sim Job");
   putIntoVariables(variables_, results_.front());
   for (int pass = 1; pass <= 3; ++pass) {
+    messages::write(tasks[pass - 1], {});
     kgpf1.postSimulation = kgpf1.pass = pass;
     Pass reports = nextPass();
     kgrftd(kgpf1);
