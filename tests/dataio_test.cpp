@@ -254,7 +254,9 @@ TEST_F(DataTest, EachDisplayCanHavePagesOfItsOwn) {
   kgdsp(Quantity::Coefficient, counted, sectionOf(Quantity::Coefficient, counted),
         std::vector<int>{1, 2, 3, 2147483647}, "");
   finishNewFiles();
-  const std::string found = contentOf("out.dis");
+  std::string found = contentOf("out.dis");
+  EXPECT_THAT(found, testing::StartsWith(" ! (This Display file is 'out.dis'.)"));
+  found.erase(0, found.find('\f'));
   EXPECT_EQ(std::ranges::count(found, '\f'), 2);
   EXPECT_EQ(std::ranges::count(found, '\n'), 2 * 20);  // full pages
   EXPECT_THAT(found, HasSubstr("There is no data to show since one of the sets is empty."));

@@ -86,12 +86,25 @@ TEST_F(TinyModel, ReportsTheFirstDivisionByZeroAfterAllElementsAreDone) {
               testing::ContainsRegex("index \"c\" from set \"COM\", value \"food\"(.|\n)*index \"i\"(.|\n)*"
                                      "index \"m\" from set \"MAR\", value \"tools\""));
   EXPECT_THAT(text, HasSubstr("S00016"));
+  EXPECT_THAT(text, HasSubstr("numerator is:\n \n       USE(c,i)\n"));
+  EXPECT_THAT(text, HasSubstr("denominator is:\n \n       {VALUE(m) - 3 + ONE}\n"));
+  EXPECT_THAT(text, HasSubstr("(ALL,i,IND) (ALL,c,COM) RATIO(c,i) = VALUE(c) / 100 * SUM(m,MAR,\n"));
   EXPECT_EQ(tiny::kw_c11::c00005(3, 2), 0.03F);  // the quotient counts as 1
 
   tiny::kw_c11::c00003(2, 1) = 50;  // 0/0 has a default there, 46/0 has none
   flagOf(3) = 'n';
   shownBy([&] { code = failure(); });
   EXPECT_EQ(code, "E-Unexpected division of nonzero by zero");
+}
+
+TEST_F(TinyModel, ReportsADivisionByZeroInAnEquation) {
+  tiny::kw_c11::c00003(2, 1) = 0;
+  EntryList system;
+  std::string code;
+  const std::string text = shownBy([&] { code = failureOf([&] { deliverTo(system); }); });
+  EXPECT_EQ(code, "E-Division by zero");
+  EXPECT_THAT(text, HasSubstr("submatrix for variable \"x\""));
+  EXPECT_THAT(text, HasSubstr("numerator is:\n \n       -VALUE(c)\n"));
 }
 
 TEST_F(TinyModel, TellsWhereAnAssertionFails) {

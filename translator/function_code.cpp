@@ -25,13 +25,6 @@ bool isConstant(const Expression& e) {
   return std::ranges::all_of(e.operands, isConstant);
 }
 
-template <class Counts>
-int countDivisions(const Expression& e, Counts counts) {
-  int total = e.kind == Kind::Divide && counts(e);
-  for (const Expression& operand : e.operands) total += countDivisions(operand, counts);
-  return total;
-}
-
 /// How tightly an expression's text holds together: 1 sums, 2 products, 3 signs, 4 what needs no brackets.
 int tightnessOf(const Expression& e) {
   switch (e.kind) {
@@ -72,10 +65,9 @@ std::string numbered(const char* module, int number) {
 }  // namespace
 
 int watchedDivisions(const Expression& expression) {
-  return countDivisions(expression, [](const Expression& e) { return !isConstant(e.operands[1]); });
-}
-int allDivisions(const Expression& expression) {
-  return countDivisions(expression, [](const Expression&) { return true; });
+  int total = expression.kind == Kind::Divide && !isConstant(expression.operands[1]);
+  for (const Expression& operand : expression.operands) total += watchedDivisions(operand);
+  return total;
 }
 
 std::string coefficientArray(int number) {
@@ -98,11 +90,6 @@ FunctionCode::FunctionCode(const language::Model& model, const std::vector<langu
     if (name.empty()) name = unique(index.name);
     indexNames_.push_back(name);
   }
-}
-
-void FunctionCode::expectDivisions(int watched, int firstNumber) {
-  watched_ = watched;
-  division_ = firstNumber;
 }
 
 std::string FunctionCode::unique(std::string name) {

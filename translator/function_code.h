@@ -11,10 +11,8 @@
 
 namespace translation {
 
-/// Whether an expression divides by anything but a constant, so that the division has to be watched; and how
-/// many divisions there are, those by constants included.
+/// Divisions by anything but a constant, which have to be watched.
 int watchedDivisions(const language::Expression& expression);
-int allDivisions(const language::Expression& expression);
 
 class FunctionCode {
  public:
@@ -22,8 +20,8 @@ class FunctionCode {
   FunctionCode(const language::Model& model, const std::vector<language::Index>& indices,
                std::set<std::string> taken);
 
-  /// Watched divisions of the whole routine, and the number of the first one within the statement.
-  void expectDivisions(int watched, int firstNumber = 1);
+  /// Watched divisions of the whole routine.
+  void expectDivisions(int watched) { watched_ = watched; }
   /// The order in which the report of a division by zero names the indices of the loops.
   void nameIndices(std::vector<int> places) { reported_ = std::move(places); }
   /// The coefficient that the routine changes; what reads it stays where it is.
@@ -77,7 +75,7 @@ class FunctionCode {
   std::vector<std::string> head_;
   std::vector<Scope> scopes_;
   std::vector<int> reported_, sums_;
-  int watched_ = 0, division_ = 0, changed_ = 0;
+  int watched_ = 0, division_ = 1, changed_ = 0;
 };
 
 /// The name of an array in the generated code: kw_c11::c00018.

@@ -252,11 +252,11 @@ std::vector<DriverCode> statementDrivers(const language::Model& model,
 }
 
 void addSubmatrix(const language::Model& model, const language::Equation& equation,
-                  const language::Submatrix& part, int firstDivision, Lines& routines) {
+                  const language::Submatrix& part, int place, Lines& routines) {
   const language::VariableDeclaration& variable = variableOf(model, part.variable);
   FunctionCode code(model, equation.indices, {"pass", "divide", "entries", "row"});
   const int watched = watchedDivisions(part.coefficient);
-  code.expectDivisions(watched, firstDivision);
+  code.expectDivisions(watched);
   std::vector<int> places;
   addIndices(places, equation.rows, {});
   addIndices(places, part.over, part.arguments);
@@ -268,8 +268,8 @@ void addSubmatrix(const language::Model& model, const language::Equation& equati
   const std::string value = code.real(part.coefficient);
   code.line(filled("entries.add(row, {}, {});", code.component(variable.sets, part.arguments), value));
   for (std::size_t k = 0; k < equation.rows.size() + part.over.size(); ++k) code.close();
-  const std::string facts = filled("{{}, {}, {}}", quoted(upperCase(routineName(part.routine))),
-                                   quoted(variable.name), equation.item);
+  const std::string facts =
+      filled("{{}, {}, {}}", quoted(upperCase(routineName(part.routine))), quoted(variable.name), place);
   addRoutine(
       routines, part.routine,
       filled("submatrix(pass, {}, {}, {}, {}", facts, quoted(equation.name), equation.number, part.variable),
@@ -293,7 +293,6 @@ std::vector<DriverCode> equationDrivers(const language::Model& model) {
       const language::Equation& equation = model.equations[static_cast<std::size_t>(i)];
       if (equation.submatrices.empty()) continue;
       driver.steps.push_back(filled("frame::equation(pass, {});", quoted(equation.name)));
-      int division = 1;
       for (const language::Submatrix& part : equation.submatrices) {
         ++place;
         if (part.record) {
@@ -301,9 +300,8 @@ std::vector<DriverCode> equationDrivers(const language::Model& model) {
                                         place, coefficientOfRecord(part.coefficient)));
           continue;
         }
-        addSubmatrix(model, equation, part, division, driver.routines);
+        addSubmatrix(model, equation, part, place, driver.routines);
         driver.steps.push_back(routineName(part.routine) + "(pass);");
-        division += allDivisions(part.coefficient);
       }
     }
   }

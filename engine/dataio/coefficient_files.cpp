@@ -147,6 +147,9 @@ har::Writer begin(const std::string& name, const char* timeStampName) {
   beginFile(out, FileKind::CoefficientValues, {});
   const std::string& made = coefficientFiles.timeStamp;
   out.texts("XXTD", timeStampName, {made.empty() ? ovtdc() : made}, 40);
+  writeLayout(out);
+  writeSources(out);
+  if (made.empty()) writeCommandFileLines(out);  // no Solution file holds them
   out.integers("VRNO", "SLC version number", {slcVersion});
   out.integers("LCNH", "Last coefficient number which may be here", {rxinc1::numcs});
   for (const InformationRow& row : coefficientRows) writeRow(out, row);

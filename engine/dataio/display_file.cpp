@@ -5,6 +5,7 @@
 
 #include <algorithm>
 
+#include "dataio/history.h"
 #include "registry/rxinc1.h"
 #include "support/failure.h"
 #include "support/messages.h"
@@ -24,6 +25,8 @@ void openFile() {
   }
   if (!file.open(displayFile.name, TextFile::Mode::Create, displayFile.layout.width))
     fail("E-Unable to open Display file");
+  file.say(" ! (This Display file is \b'{}'.)", displayFile.name.string());
+  wrcref(TextOutput(file));
 }
 
 /// The lines that introduce an array.

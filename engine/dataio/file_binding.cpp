@@ -229,7 +229,7 @@ void bindFurther(std::size_t slot, bool isWanted, const std::string& phrase, con
   if (given && !isWanted)
     say("\n %% For information only. \"{}\" is not needed in your Command file.", phrase);
   if (!isWanted) return;
-  if (!given) failUnnamed("the file to hold updated versions of\n   " + what, phrase, code);
+  if (!given) failUnnamed("the file to hold updated versions of " + what, phrase, code);
   name = fileNameIn(*given);
   files.push_back({name, phrase, true});
 }

@@ -2,7 +2,13 @@
 
 #include "dataio/history.h"
 
+#include <algorithm>
+#include <fstream>
+
+#include "registry/kgbas1.h"
+#include "registry/tables.h"
 #include "setup/command_file.h"
+#include "statements/storage.h"
 #include "support/clock.h"
 #include "support/constants.h"
 #include "support/names.h"
@@ -75,6 +81,34 @@ void wrcref(const TextOutput& out) {
         " !  " + std::string(constants::release), std::string()}) {
     out.line(line);
   }
+}
+
+void writeLayout(har::Writer& out) {
+  out.texts("XXWT", "How this file is written - ha or 4b", {"ha"}, 2);
+  out.integers("XXNB", "How many blanks before each non-header record on this file", {4});
+}
+
+void writeProgram(har::Writer& out, std::string_view file) {
+  out.texts("XXPG", filled("Program which created this {} file", file), {"KGPROG"}, 6);
+  out.integers("XXPR", "Program and Orvane Release version integers", {settings.version, axt::release});
+  out.integers("XXVN", filled("{} file Version number", file), {1});
+}
+
+void writeSources(har::Writer& out) {
+  out.texts("XXTT", "when Kelmar created MIN,AXT/RXT files", {std::string(model().creation)}, 40);
+  out.texts("TSFN", "", {kgbas1::kmdfilename, kgbas1::kelmarstifilename}, 256);
+  out.texts("CMFN", "Name of the Command file", {ovcm::commandFile.string()}, 256);
+}
+
+void writeCommandFileLines(har::Writer& out) {
+  std::vector<std::string> lines;
+  std::size_t longest = 1;
+  std::ifstream file(ovcm::commandFile);
+  for (std::string line; std::getline(file, line);) {
+    lines.emplace_back(withoutTrailingBlanks(line));
+    longest = std::max(longest, lines.back().size());
+  }
+  out.texts("CMDF", "Lines of the Command file", lines, static_cast<int>(longest));
 }
 
 void beginFile(har::Writer& out, FileKind kind, const SimulationMethod& simulation) {

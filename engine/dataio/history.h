@@ -23,6 +23,15 @@ std::vector<std::string> kgwhs(FileKind kind, const SimulationMethod& simulation
 void wrcref(har::Writer& out);
 void wrcref(const TextOutput& out);
 
+/// How the records of a file are laid out. Readers look for it among the first six headers.
+void writeLayout(har::Writer& out);
+/// The program and its version; for example for a file that is called a Solution file.
+void writeProgram(har::Writer& out, std::string_view file);
+/// The model's description and the Command file, by their names.
+void writeSources(har::Writer& out);
+/// The lines of the Command file.
+void writeCommandFileLines(har::Writer& out);
+
 /// Both, as files of results begin.
 void beginFile(har::Writer& out, FileKind kind, const SimulationMethod& simulation);
 void beginFile(const TextOutput& out, FileKind kind, const SimulationMethod& simulation);

@@ -26,7 +26,7 @@ constexpr const char* identification = "<Tarsalo-kw 29-NOV-2013 (a Kelmar-genera
 
 void describeProgram() {
   const std::string line(50, '+');
-  say("\n{}\n This run of the program", line);
+  say("\n{}\n This run of the Kelmar-generated program", line);
   klcdpd(kgclos());
   say("\n{}", line);
 }

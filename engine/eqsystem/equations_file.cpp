@@ -12,7 +12,6 @@
 #include "support/files.h"
 #include "support/messages.h"
 #include "support/names.h"
-#include "support/system.h"
 
 namespace {
 
@@ -60,11 +59,8 @@ std::vector<std::string> letters(const Store<char>& column) {
 
 void writeFile(har::Writer& file, const WholeMatrix& matrix) {
   beginFile(file, FileKind::Equations, {});
-  file.texts("XXWT", "How this file is written - ha or 4b", {"ha"}, 2);
-  file.integers("XXNB", "How many blanks before each non-header record on this file", {4});
-  file.texts("XXPG", "Program which created this Equations file", {upperCase(programPath().stem().string())},
-             6);
-  file.integers("XXVN", "Equations file Version number", {1});
+  writeLayout(file);
+  writeProgram(file, "Equations");
   file.texts("VCLE", "Info about levels value of variables lv=levels var, ol=ORIG_LEV", levelsLines(), 80);
   const ModelDescription model = describeModel(DescribedVariables::System, false);
   for (const Part part : {Part::Sets, Part::Elements, Part::Arguments, Part::Equations, Part::Subsets})

@@ -5,6 +5,7 @@
 #include "eqsystem/names.h"
 #include "registry/rxinc1.h"
 #include "statements/storage.h"
+#include "support/assertions.h"
 
 void LinearSystem::setClosure(const Selection& exogenous) {
   leftColumn_.assign(rxinc1::totcol, 0);
@@ -42,8 +43,10 @@ void LinearSystem::place(int row, int column, float value) {
     left_.row.push_back(row);
     left_.column.push_back(left);
     left_.value.push_back(value);
+    ++newLeft_;
     return;
   }
+  if (shocks_.front()[static_cast<std::size_t>(column - 1)] != 0) ++newShocked_;
   for (std::size_t part = 0; part < shocks_.size(); ++part) {
     const float shock = shocks_[part][static_cast<std::size_t>(column - 1)];
     if (shock != 0) right_[part][static_cast<std::size_t>(row - 1)] += value * shock;
@@ -52,7 +55,12 @@ void LinearSystem::place(int row, int column, float value) {
 
 void LinearSystem::receive(int equation, int variable, std::span<const Entry> entries) {
   const int rows = rxinc1::rowbf(equation), columns = rxinc1::colbf(variable);
+  newLeft_ = newShocked_ = 0;
   for (const Entry& entry : entries) place(rows + entry.row, columns + entry.column, entry.value);
+}
+
+void LinearSystem::tellReceived() const {
+  kgenz2(newLeft_, newShocked_);
 }
 
 void LinearSystem::take(const WholeMatrix& matrix) {

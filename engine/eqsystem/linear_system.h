@@ -20,6 +20,7 @@ class LinearSystem : public EquationSystem {
   /// that are endogenous or shocked are asked for (rxinc1::smnd).
   void begin(PassShocks shocks);
   void receive(int equation, int variable, std::span<const Entry> entries) override;
+  void tellReceived() const override;
   /// Takes equations that have been delivered before, or that stood on a file.
   void take(const WholeMatrix& matrix);
 
@@ -42,6 +43,8 @@ class LinearSystem : public EquationSystem {
   Store<int> leftColumn_;         ///< by column of the whole system: its place on the left-hand side, or 0
   std::vector<int> wholeColumn_;  ///< and back
   LeftSide left_;
+  int newLeft_ = 0,
+      newShocked_ = 0;  ///< entries of the last submatrix: on the left-hand side, and times a shock
   PassShocks shocks_;
   std::vector<std::vector<float>> right_;
 };

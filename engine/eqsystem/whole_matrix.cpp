@@ -5,6 +5,7 @@
 #include "eqsystem/names.h"
 #include "manual/references.h"
 #include "registry/rxinc1.h"
+#include "support/assertions.h"
 #include "support/failure.h"
 #include "support/messages.h"
 
@@ -15,6 +16,11 @@ void WholeMatrix::reserve(std::size_t entries) {
 void WholeMatrix::receive(int equation, int variable, std::span<const Entry> entries) {
   const int rows = rxinc1::rowbf(equation), columns = rxinc1::colbf(variable);
   for (const Entry& entry : entries) add(rows + entry.row, columns + entry.column, entry.value);
+  received_ = entries.size();
+}
+
+void WholeMatrix::tellReceived() const {
+  klecnz(static_cast<int>(received_));
 }
 
 namespace {

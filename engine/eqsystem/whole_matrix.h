@@ -11,6 +11,7 @@ class WholeMatrix : public EquationSystem {
   /// Room for the entries of a system that is known to have so many.
   void reserve(std::size_t entries);
   void receive(int equation, int variable, std::span<const Entry> entries) override;
+  void tellReceived() const override;
   /// An entry by its row and column in the whole system.
   void add(int row, int column, float value) { entries_.push_back({row, column, value}); }
 
@@ -18,6 +19,7 @@ class WholeMatrix : public EquationSystem {
 
  private:
   std::vector<Entry> entries_;
+  std::size_t received_ = 0;  ///< entries of the last submatrix
 };
 
 /// Tells of equations that hold nothing, or only zeros, and of variables that no equation holds. True when an

@@ -6,7 +6,9 @@
 #include "registry/kgbas1.h"
 #include "registry/rxinc1.h"
 #include "registry/statement_file.h"
+#include "registry/statement_text.h"
 #include "registry/tables.h"
+#include "support/arithmetic.h"
 #include "support/failure.h"
 #include "support/messages.h"
 #include "support/names.h"
@@ -126,5 +128,6 @@ std::string loadAuxiliaryFiles(const std::filesystem::path& stem, std::string_vi
   kgcgrn(identity);
   kgrxt1(tables);
   kgrxt2(tables);
+  aritherror::explain = explainStatement;
   return signature;
 }

@@ -11,13 +11,9 @@
 #include "closure/shocks.h"
 #include "eqsystem/model_identity.h"
 #include "multistep/accuracy.h"
-#include "registry/kgbas1.h"
 #include "registry/model_description.h"
 #include "registry/rxinc1.h"
 #include "registry/rxinc5.h"
-#include "registry/tables.h"
-#include "setup/command_file.h"
-#include "statements/storage.h"
 #include "support/clock.h"
 #include "support/failure.h"
 #include "support/messages.h"
@@ -78,13 +74,6 @@ Texts pieces(std::string_view text, std::size_t length = 128) {
     text.remove_prefix(std::min(length, text.size()));
   } while (!text.empty());
   return result;
-}
-
-Texts linesOf(const std::filesystem::path& name) {
-  Texts lines;
-  std::ifstream file(name);
-  for (std::string line; std::getline(file, line);) lines.emplace_back(withoutTrailingBlanks(line));
-  return lines;
 }
 
 std::string commandLine() {
@@ -209,28 +198,15 @@ using C = const Content&;
 
 const Row rows[] = {
     {"XXTD", "when SL4 and SLC files created", [](C c) { return Texts{c.created}; }, 40},
-    {"XXWT", "How this file is written - ha or 4b", [](C) { return Texts{"ha"}; }, 2},
-    {"XXNB", "How many blanks before each non-header record on this file", [](C) { return Integers{4}; }},
-    {"XXPG", "Program which created this Solution file",
-     [](C) { return Texts{upperCase(programPath().stem().string())}; }, 6},
-    {"XXPR", "Program and Orvane Release version integers",
-     [](C) {
-       return Integers{settings.version, axt::release};
-     }},
-    {"XXVN", "Solution file Version number", [](C) { return Integers{1}; }},
+    {"XXWT", "", [](har::Writer& file, C) { writeLayout(file); }},
+    {"XXPG", "", [](har::Writer& file, C) { writeProgram(file, "Solution"); }},
     {"PGNM", "Full path name of program which wrote this file",
      [](C) { return pieces(programPath().string()); }, 128},
     {"WDIR", "Working directory when this file was written",
      [](C) { return pieces(std::filesystem::current_path().string()); }, 128},
     {"CMDL", "Command line when this file was written", [](C) { return pieces(commandLine()); }, 128},
-    {"XXTT", "when Kelmar created MIN,AXT/RXT files", [](C) { return Texts{model().creation}; }, 40},
-    {"TSFN", "",
-     [](C) {
-       return Texts{kgbas1::kmdfilename, kgbas1::kelmarstifilename};
-     },
-     256},
-    {"CMDF", "Lines of the Command file", [](C) { return linesOf(ovcm::commandFile); }},
-    {"CMFN", "Name of the Command file", [](C) { return Texts{ovcm::commandFile.string()}; }, 256},
+    {"CMFN", "", [](har::Writer& file, C) { writeSources(file); }},
+    {"CMDF", "", [](har::Writer& file, C) { writeCommandFileLines(file); }},
 
     {"VCNM", "VCNAM(NUMVC) - names of all the variables", [](C) { return rxinc1::vcnam.all(); }, 15},
     {"VCNI", "VCNIND(NUMVC) - how many arguments each variable has", [](C) { return rxinc1::vcnind.all(); }},

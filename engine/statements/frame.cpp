@@ -185,6 +185,7 @@ void submatrix(const Pass& pass, const Facts& facts, const char* equationName, i
           filled(" in equation \"{}\"", equationName),
           [&](Divisions& divide) { entriesOf(entries, divide); });
   pass.system->receive(equation, variable, entries.all());
+  if (pass.echo) pass.system->tellReceived();
 }
 
 void allocate(const Pass& pass, std::initializer_list<int> coefficients) {

@@ -23,7 +23,7 @@ enum class ByZero {
 struct Facts {
   const char* routine;  ///< S00011
   const char* name;     ///< what it computes: a coefficient, variable or set; the text of an assertion
-  int item;             ///< its number among the statements
+  int item;             ///< its number among the statements; of a submatrix its place in the equations
   int line = 0;         ///< in the model's description; 0 when it was introduced during condensation
   ByZero byZero = ByZero::Fault;
   bool initial = false;  ///< runs on the first pass only

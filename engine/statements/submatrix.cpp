@@ -81,4 +81,5 @@ void kgcsm2(const Pass& pass, int equation, int variable, int place, int coeffic
   }
   walk.go(0, firstColumn, values);
   pass.system->receive(equation, variable, entries.all());
+  if (pass.echo) pass.system->tellReceived();
 }

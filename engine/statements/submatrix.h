@@ -16,8 +16,10 @@ class EquationSystem {
  public:
   virtual ~EquationSystem() = default;
   /// All entries that an equation has for a variable, by rising rows, in the order in which right-hand sides
-  /// add them up. Zeros are left out, unless the pass keeps them. With echo it tells where the nonzeros went.
+  /// add them up. Zeros are left out, unless the pass keeps them.
   virtual void receive(int equation, int variable, std::span<const Entry> entries) = 0;
+  /// Tells how many they were, and where they went.
+  virtual void tellReceived() const {}
 };
 
 /// The entries of one submatrix while its statement computes them.

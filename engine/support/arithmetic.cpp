@@ -7,6 +7,7 @@
 #include <cstdint>
 #include <cstdlib>
 
+#include "manual/references.h"
 #include "support/constants.h"
 #include "support/failure.h"
 #include "support/messages.h"
@@ -47,7 +48,7 @@ bool ovapw3(std::string_view when, std::string_view where, std::string& problem)
     if (!when.empty()) {
       say(" This problem occurred \b {}", when);
       if (!where.empty()) say(" {}", where);
-      say("[See \"Arithmetic problems\" in the Orvane Manual.]");
+      ovmanref::manreftt("ovd9.7.4");
     }
   }
   if (!fatal) noteWarning(filled("W-Arithmetic problem - {}", problem));

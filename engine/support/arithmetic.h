@@ -56,8 +56,9 @@ inline int currentline = 0;      ///< its line in the KMD file
 inline std::string currentfile;  ///< the name of that file
 inline FirstFault first;
 
-/// Adds the failing expression, the statement's text and the values it used to the error report.
-inline std::function<void()> explain;
+/// Adds the failing expression, the statement's text and the values it used to the error report; or only the
+/// values, when the statement itself is done.
+inline std::function<void(bool withText)> explain;
 
 }  // namespace aritherror
 

@@ -1,6 +1,7 @@
 // The arithmetic error report: which statement failed, in which operation, for which elements and with which
 // values.
 
+#include "manual/references.h"
 #include "support/arithmetic.h"
 #include "support/failure.h"
 #include "support/messages.h"
@@ -78,11 +79,10 @@ void kgier(bool completingUpdate) {
         currentaction, currentaction2);
   }
   const char* const code = describe(first);
-  if (explain) explain();
+  if (explain) explain(!completingUpdate);
   if (!completingUpdate) say("\n    This occurred doing {},\n    {}.", currentaction, currentaction2);
-  say("[See \"Arithmetic problems\" in the Orvane Manual.]\n\n    If you have a log file search for "
-      "\"Arithmetic error report\" to "
-      "locate the\n    "
-      "start of the report.\n\n    End of arithmetic error report\n    ------------------------------");
+  ovmanref::manreftt("ovd9.7.4");
+  say("\n    If you have a log file search for \"Arithmetic error report\" to locate the\n"
+      "    start of the report.\n\n    End of arithmetic error report\n    ------------------------------");
   fail(code);
 }

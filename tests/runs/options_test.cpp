@@ -57,6 +57,8 @@ TEST_F(PassOptions, PassesTellAndKeepWhatTheUserWants) {
   for (const Case& c : {Case{"", "Formula for 'WANTED'", 2},  // on the first pass and for the reports
                         {"EAA = yes ;", "Formula for 'WANTED'", 4},
                         {"EAA = no ;", "Formula for 'WANTED'", 0},
+                        {"", "(Number of nonzeros is 2, all on the LHS.)", 5},
+                        {"", "(Number of nonzeros is 2, all corresponding to shocks.)", 1},
                         {"", "matrix is 13.", 3},
                         {"IZ1 = no ;", "matrix is 14.", 1},
                         {"KZ2 = yes ;", "matrix is 14.", 2},
