@@ -14,6 +14,7 @@
 #include "eqsystem/condensation_file.h"
 #include "eqsystem/equations_file.h"
 #include "eqsystem/sizes.h"
+#include "manual/references.h"
 #include "registry/rxinc1.h"
 #include "results/shock_check.h"
 #include "setup/command_file.h"
@@ -54,7 +55,7 @@ void deliver(Pass& pass, EquationSystem& system) {
 
 }  // namespace
 
-Simulation::Simulation(const Options& options, const RunFiles& files)
+Simulation::Simulation(Options& options, const RunFiles& files)
     : options_(options), files_(files), subintervals_(options, files.progress) {
   if (!options.simulation) return;
   if (!files.solution.empty()) {
@@ -120,7 +121,6 @@ void Simulation::showClosure() {
                         .description = description_,
                         .retained = wanted_.retained,
                         .whole = nothing,
-                        .parts = {},
                         .onlyClosure = true});
   finishNewFiles();
   say("\n %% Have now completed the \"simulation = {} ;\" case.", kind);
@@ -316,8 +316,11 @@ std::optional<SolutionParts> Simulation::solve(Pass& pass) {
   }
   {
     const StageTimer timer(options_.solving.reportTimes, "simulation");
-    const SolveReport report =
-        kgsim(system_.left(), system_.right(), options_.solving, position(), system_.names(), solverMemory_);
+    SolveReport report = solveSystem();
+    if (!report.idleRows.empty() && kgpf1.isFirstPass()) {
+      alterEquations(report);
+      report = solveSystem();
+    }
     inaccurateEquations_ += report.inaccurate;
     if (report.singular) {
       if (!options_.automatic.on || kgpf1.pass == 1) fail(report.failure);
@@ -326,6 +329,41 @@ std::optional<SolutionParts> Simulation::solve(Pass& pass) {
     }
   }
   return backsolve(pass);
+}
+
+SolveReport Simulation::solveSystem() {
+  return kgsim(system_.left(), system_.right(), options_.solving, position(), system_.names(), solverMemory_);
+}
+
+/// Replaces equations that make the system structurally singular, if the user wants that. The results can
+/// only help to find out what is wrong, so one step for the whole shock will do.
+void Simulation::alterEquations(const SolveReport& singular) {
+  if (!options_.solvesSingular) {
+    say("\n %% LHS Matrix is structurally singular. If you would\n  like this program to attempt to solve "
+        "modified\n  equations, put the statement\n   \"structurally singular solve modified equations = yes "
+        ";\"\n"
+        "  into your Command file and run again.");
+    ovmanref::manreftt("ovd3.15.2");
+    fail(singular.failure);
+  }
+  for (const int row : singular.idleRows) alterations_.equations.push_back(system_.names().equation(row));
+  for (const int column : singular.idleColumns)
+    alterations_.variables.push_back(system_.names().variable(column));
+  system_.kgsing(singular.idleRows, singular.idleColumns);
+  system_.enlargeShocks(kgpf1.steps / kgpf1.length);
+
+  options_.method = Method::Euler;
+  options_.steps = {1};
+  options_.subintervals = 1;
+  options_.automatic.on = false;
+  subintervals_ = Subintervals(options_, {});
+  kgpf1.steps = kgpf1.passes = kgpf1.calculations = kgpf1.subintervals = 1;
+  kgpf1.length = 1;
+  say("\n Have modified the {} equations above and will now\n  attempt to solve the modified system.\n "
+      "Hopefully the "
+      "solution to this modified system will\n  assist you to find the cause of the singularity.",
+      singular.idleRows.size());
+  ovmanref::manreftt("ovd3.15.2");
 }
 
 /// The first step of another calculation or attempt.
@@ -442,7 +480,8 @@ void Simulation::writeResults() {
                         .whole = results_.front(),
                         .parts = parts,
                         .levels = options_.levelsResults ? &levels_ : nullptr,
-                        .pivotThreshold = options_.solving.threshold});
+                        .pivotThreshold = options_.solving.threshold,
+                        .alterations = alterations_});
 }
 
 /// The reports of the model, from the updated data and the results of the whole simulation.
@@ -474,6 +513,16 @@ void Simulation::tellWarnings() const {
   kgerwa();
   if (!options_.simulation) return;
   refuseLowAccuracy();
+  if (!alterations_.equations.empty()) {
+    say("\n %% LHS Matrix was structurally singular and have\n   modified one or more equations in order to "
+        "solve "
+        "the model.");
+    ovmanref::manreftt("ovd3.15.2");
+    say("  Check the LOG file to see the details.\n  Keep this in mind when looking at the simulation\n   "
+        "results "
+        "and updated data.\n");
+    fail("E-LHS Structurally Singular");
+  }
   if (options_.solving.warn) uxrens(inaccurateEquations_, inaccurateInAccepted_);
   reportShockCheck();
 }

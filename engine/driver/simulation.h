@@ -23,7 +23,7 @@
 class Simulation {
  public:
   /// Creates the Solution file and the Extrapolation Accuracy file, if the run writes them.
-  Simulation(const Options& options, const RunFiles& files);
+  Simulation(Options& options, const RunFiles& files);
 
   /// Fixes sets and subsets, then solves subinterval after subinterval until the whole shock is applied.
   void run();
@@ -49,6 +49,8 @@ class Simulation {
   bool startsFromEquations() const { return !files_.oldEquations.empty(); }
   void gatherShocks();
   std::optional<SolutionParts> solve(Pass& pass);
+  SolveReport solveSystem();
+  void alterEquations(const SolveReport& singular);
   SolutionParts firstStepAgain();
   SolutionParts backsolve(Pass& pass);
   void update(Pass& pass);
@@ -59,7 +61,7 @@ class Simulation {
   SolvePosition position() const;
   Pass nextPass() const;
 
-  const Options& options_;
+  Options& options_;  ///< a structurally singular system changes how it is solved
   const RunFiles& files_;
   std::optional<SolutionFile> solutionFile_;
   std::optional<AccuracyFile> accuracyFile_;
@@ -71,6 +73,7 @@ class Simulation {
   std::vector<std::string> description_;
   std::optional<SolutionAccuracy> accuracy_;
   Levels levels_;
+  Alterations alterations_;
 
   /// Where a subinterval starts. All its calculations begin there, and all attempts at it. From the same data
   /// a shock that is smaller has results that are smaller by as much, so only one first step is worked out.

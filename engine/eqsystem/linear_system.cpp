@@ -2,6 +2,8 @@
 
 #include "eqsystem/linear_system.h"
 
+#include <utility>
+
 #include "eqsystem/names.h"
 #include "registry/rxinc1.h"
 #include "statements/storage.h"
@@ -65,6 +67,33 @@ void LinearSystem::tellReceived() const {
 
 void LinearSystem::take(const WholeMatrix& matrix) {
   for (const Entry& entry : matrix.entries()) place(entry.row, entry.column, entry.value);
+}
+
+void LinearSystem::kgsing(const std::vector<int>& rows, const std::vector<int>& columns) {
+  std::vector<bool> isAltered(static_cast<std::size_t>(left_.size) + 1);
+  for (const int row : rows) isAltered[static_cast<std::size_t>(row)] = true;
+  const LeftSide old =
+      std::exchange(left_, LeftSide{.size = left_.size, .row = {}, .column = {}, .value = {}});
+  const auto add = [this](int row, int column, float value) {
+    left_.row.push_back(row);
+    left_.column.push_back(column);
+    left_.value.push_back(value);
+  };
+  for (int k = 1; k <= old.value.size(); ++k) {
+    if (!isAltered[static_cast<std::size_t>(old.row(k))]) add(old.row(k), old.column(k), old.value(k));
+  }
+  for (std::size_t i = 0; i < rows.size(); ++i) {
+    add(rows[i], columns[i], 1);
+    for (std::vector<float>& part : right_) part[static_cast<std::size_t>(rows[i] - 1)] = 0;
+  }
+}
+
+void LinearSystem::enlargeShocks(double factor) {
+  for (auto* parts : {&shocks_, &right_}) {
+    for (std::vector<float>& part : *parts) {
+      for (float& value : part) value = static_cast<float>(value * factor);
+    }
+  }
 }
 
 RightSides LinearSystem::right() {

@@ -184,6 +184,13 @@ void writeLevels(har::Writer& file, const Content& content) {
               levels->after);
 }
 
+void writeAlterations(har::Writer& file, const Content& content) {
+  const Alterations& altered = content.results.alterations;
+  if (altered.equations.empty()) return;
+  file.texts("STSE", "Altered equations", altered.equations, 128);
+  file.texts("STSV", "Altered variables", altered.variables, 128);
+}
+
 void markClosure(har::Writer& file, const Content& content) {
   if (content.results.onlyClosure) file.texts("ANCL", "This is an analyse-closure Solution file", {"y"}, 1);
 }
@@ -268,6 +275,7 @@ const Row rows[] = {
      [](C) { return letters(rxinc1::bvctp); }, 1},
     {"ACSV", "", writeSummaries},
     {"LEVB", "", writeLevels},
+    {"STSE", "", writeAlterations},
     {"ANCL", "", markClosure},
 };
 

@@ -29,15 +29,21 @@ std::vector<PartialResult> subtotalResults(const std::vector<Subtotal>& subtotal
 /// What one multi-step calculation gave, which option SSL asks for.
 PartialResult calculationResult(int steps, const Solution& result);
 
+/// What had to be altered before the equations could be solved, by their names.
+struct Alterations {
+  std::vector<std::string> equations, variables;
+};
+
 struct SimulationResults {
   const std::vector<ResultVariable>& variables;
   SimulationMethod method;
   std::vector<std::string> description;
   const Selection& retained;
   const Solution& whole;
-  std::vector<PartialResult> parts;
+  std::vector<PartialResult> parts = {};
   const Levels* levels = nullptr;  ///< none when the user doesn't want them
   float pivotThreshold = 0.1f;
+  Alterations alterations = {};
   bool onlyClosure = false;  ///< nothing was solved: the results are zeros
 };
 

@@ -45,18 +45,9 @@ constexpr std::string_view needless[] = {"M28",
                                          "CVL system_coefficients"};
 
 /// Statements that ask for something that this program can't do yet.
-constexpr std::string_view unavailable[] = {"method = newton",
-                                            "NWT = yes",
-                                            "structurally singular solve modified equations = yes",
-                                            "use lu",
-                                            "save LU",
-                                            "xfile",
-                                            "xset",
-                                            "xsubset",
-                                            "xwrite",
-                                            "xdisplay",
-                                            "xtransfer",
-                                            "xpostsim"};
+constexpr std::string_view unavailable[] = {"method = newton", "NWT = yes", "use lu",  "save LU",
+                                            "xfile",           "xset",      "xsubset", "xwrite",
+                                            "xdisplay",        "xtransfer", "xpostsim"};
 
 void passOverNeedless() {
   for (const std::string_view phrase : needless) {
@@ -242,6 +233,9 @@ const Option generalOptions[] = {
             "(Will check set elements read using flexible style syntax.)"}},
     readInitialValue,
     readPivotThreshold,
+    Switch{"structurally singular solve modified equations", &options.solvesSingular, true,
+           "Will solve modified equations if structurally singular",
+           "Will not solve modified equations if structurally singular"},
     Switch{"Markowitz pivots in MA48", &options.solving.markowitz, true,
            "Will select Markowitz pivots in MA48", "Will not select Markowitz pivots in MA48"},
     Switch{"LU decompose transpose", &options.solving.transpose, true,

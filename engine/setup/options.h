@@ -56,6 +56,7 @@ struct Options {
   AutomaticAccuracy automatic;
   NewtonMethod newton;
   SolveSettings solving;
+  bool solvesSingular = false;  ///< a structurally singular system is altered until it can be solved
   bool keepZerosStep1 = false;  ///< entries of the system that are zero stay in it on the first step
   bool keepZerosLater = false;  ///< the same for the other steps
   char rangeTestInitial = 'w';  ///< a coefficient outside its range is: 'y' an error, 'w' a warning, 'n' fine

@@ -282,6 +282,12 @@ class Factorisation {
       say("    appropriate or else there is an error in the model implementation.");
       say("   (Structural rank is {}.)", analysis.rank);
       singular("E-LHS structurally singular", analysis.rank, analysis.idleRows, analysis.idleColumns);
+      report_.idleRows = std::move(analysis.idleRows);
+      report_.idleColumns = std::move(analysis.idleColumns);
+      if (settings.transpose) std::swap(report_.idleRows, report_.idleColumns);
+      for (auto* idle : {&report_.idleRows, &report_.idleColumns}) {
+        for (int& place : *idle) ++place;
+      }
       return;
     }
     fresh->order = std::move(analysis.order);

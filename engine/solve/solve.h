@@ -68,6 +68,8 @@ struct SolveReport {
   bool singular =
       false;  ///< not solved: the user has been told why, and failure holds the code to end the run with
   std::string failure;
+  std::vector<int> idleRows, idleColumns;  ///< structurally singular: equations that have no use, and as many
+                                           ///< variables that can't be solved for
   bool reused = false;  ///< known pivots served, else the left-hand side was analysed afresh
   int entries = 0;      ///< positions factorised
   int blocks = 0;       ///< diagonal blocks

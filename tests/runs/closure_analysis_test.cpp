@@ -57,4 +57,27 @@ TEST_F(ClosureAnalysisRun, ShowsWhatDiffersFromAnEarlierSimulation) {
               HasSubstr("E-Base analyse-closure file not specified"));
 }
 
+/// Both equations for bread can only find its price, and three variables of apples are left to two equations.
+TEST_F(ClosureAnalysisRun, AlteredEquationsHelpToFindWhyASystemIsSingular) {
+  const std::string instructions =
+      "file DATA = market.har ;\nupdated file DATA = after.har ;\nverbal description = Wrong;\n"
+      "exogenous need capacity(\"bread\") x(\"bread\") delStock side ;\nrest endogenous ;\n"
+      "shock side = 10 ;\nsteps = 2 4 6 ;\nsubintervals = 2 ;\n";
+  const Ending refused = run(MARKET, "run", instructions);
+  EXPECT_EQ(refused.status, 1);
+  EXPECT_THAT(refused.told, HasSubstr("Structural rank is 5. Hence rank deficiency is 1."));
+  EXPECT_THAT(refused.told, HasSubstr("\"structurally singular solve modified equations = yes ;\""));
+  EXPECT_FALSE(std::filesystem::exists("run.sl4"));
+
+  const Ending altered =
+      run(MARKET, "run", instructions + "structurally singular solve modified equations = yes ;\n");
+  EXPECT_EQ(altered.status, 1);
+  EXPECT_THAT(altered.told, HasSubstr("E-LHS Structurally Singular"));
+  SolutionReader solution("run.sl4");
+  EXPECT_THAT(solution.file().texts("STSE"), testing::ElementsAre(testing::MatchesRegex("E_[px].bread.")));
+  EXPECT_THAT(solution.file().texts("STSV"),
+              testing::ElementsAre(testing::MatchesRegex("(p|x|capacity).apples.")));
+  EXPECT_EQ(solution.results("area")[0], 20);  // the whole shock in one linear step
+}
+
 }  // namespace
