@@ -3,14 +3,11 @@
 
 #include "driver/run.h"
 
-#include <algorithm>
-
 #include "closure/closure.h"
 #include "dataio/data_files.h"
 #include "dialogue/dialogue.h"
 #include "driver/simulation.h"
 #include "registry/auxiliary_files.h"
-#include "registry/rxinc5.h"
 #include "setup/options.h"
 #include "setup/pass_plan.h"
 #include "setup/run_files.h"
@@ -33,8 +30,7 @@ void describeProgram() {
 
 /// The model's reports come from the results and the updated data of a simulation.
 void tellMissingReports() {
-  if (setup::options.simulation || std::ranges::find(rxinc5::igpostsim, 'y') == rxinc5::igpostsim.end())
-    return;
+  if (setup::options.simulation || !hasReports()) return;
   say("%%WARNING. \n    Are not doing a simulation so the postsim\n     statements will be ignored.");
   noteWarning("W-Postsim actions will be ignored (not doing sim)");
 }

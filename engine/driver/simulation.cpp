@@ -72,7 +72,7 @@ void Simulation::run() {
   while (subintervals_.next()) solveSubinterval();
   if (options_.finalUpdates) writeUpdatedFiles(method());
   writeResults();
-  if (options_.postSimulation) runReports();
+  runReports();
 }
 
 /// Runs the statements that sets and subsets depend on, and gives every array its room.
@@ -484,8 +484,11 @@ void Simulation::writeResults() {
                         .alterations = alterations_});
 }
 
-/// The reports of the model, from the updated data and the results of the whole simulation.
+/// The reports of the model, from the updated data and the results of the whole simulation. The first pass
+/// also finds what a UDC file holds.
 void Simulation::runReports() {
+  const int passes = options_.postSimulation && hasReports() ? 3 : coefficientFiles.udc.empty() ? 0 : 1;
+  if (passes == 0) return;
   constexpr std::string_view tasks[] = {
       "\n [On this pass, do all reads and formulas, starting from the updated data.\n"
       "  This finds the post-simulation values of all Coefficients.]\n",
@@ -495,7 +498,7 @@ void Simulation::runReports() {
       "  in the PostSim part of the KMD file.]\n"};
   say("\n ---> Starting the Post-sim Job");
   putIntoVariables(variables_, results_.front());
-  for (int pass = 1; pass <= 3; ++pass) {
+  for (int pass = 1; pass <= passes; ++pass) {
     messages::write(tasks[pass - 1], {});
     kgpf1.postSimulation = kgpf1.pass = pass;
     Pass reports = nextPass();

@@ -187,3 +187,7 @@ void klcdpd(bool hasClosure, const Options& options) {
   say("\n %% Stopping because are no actions to carry out.");
   fail("E-No actions to carry out");
 }
+
+bool hasReports() {
+  return std::ranges::find(rxinc5::igpostsim, 'y') != rxinc5::igpostsim.end();
+}

@@ -12,3 +12,6 @@ void kgrftd(const RunPosition& position, const Options& options = setup::options
 /// Tells what the run can do; stops one that has nothing to do. hasClosure: there is a closure to check at
 /// least.
 void klcdpd(bool hasClosure, const Options& options = setup::options);
+
+/// Whether the model has statements that run after a simulation.
+bool hasReports();

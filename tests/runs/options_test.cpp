@@ -54,8 +54,8 @@ TEST_F(PassOptions, PassesTellAndKeepWhatTheUserWants) {
     std::string option, text;
     int count;
   };
-  for (const Case& c : {Case{"", "Formula for 'WANTED'", 2},  // on the first pass and for the reports
-                        {"EAA = yes ;", "Formula for 'WANTED'", 4},
+  for (const Case& c : {Case{"", "Formula for 'WANTED'", 1},
+                        {"EAA = yes ;", "Formula for 'WANTED'", 3},
                         {"EAA = no ;", "Formula for 'WANTED'", 0},
                         {"", "(Number of nonzeros is 2, all on the LHS.)", 5},
                         {"", "(Number of nonzeros is 2, all corresponding to shocks.)", 1},
@@ -68,6 +68,11 @@ TEST_F(PassOptions, PassesTellAndKeepWhatTheUserWants) {
     EXPECT_EQ(ending.status, 0);
     EXPECT_EQ(countOf(c.text, ending.told + contentOf("run.dis")), c.count) << c.option << ending.told;
   }
+}
+
+TEST_F(PassOptions, UpdatedValuesAreKeptAlsoWithoutReports) {
+  simulate(MARKET, commands(shocks + "steps = 2 ;\nUDC file = yes ;\npostsim = no ;\n"));
+  EXPECT_EQ(har::Reader("run.udc").reals("0001").values, har::Reader("after.har").reals("PRIC").values);
 }
 
 TEST_F(PassOptions, TheEquationsFileIsTheSameWithoutASimulation) {
