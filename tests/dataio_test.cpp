@@ -744,6 +744,7 @@ TEST_F(ShopTest, ValuesBeforeAndAfterASimulationHaveTheirFiles) {
   coefficientFiles = {.slc = "shop.slc", .udc = "shop.udc", .avc = "shop.avc"};
   kgwacv({.subinterval = 1, .calculation = 1, .pass = 1});
   kg1datcv(Quantity::Coefficient, 2, std::vector<float>{7, 8});
+  rxinc1::cscalc(1) = 'n';  // only the equations use it
   kgwacv({.postSimulation = 1});
   finishNewFiles();
   har::Reader slc("shop.slc"), udc("shop.udc"), avc("shop.avc");
@@ -751,6 +752,7 @@ TEST_F(ShopTest, ValuesBeforeAndAfterASimulationHaveTheirFiles) {
   EXPECT_THAT(slc.reals("U002").values, ElementsAre(7, 8));
   EXPECT_THAT(udc.reals("0002").values, ElementsAre(7, 8));
   EXPECT_THAT(avc.reals("0002").values, ElementsAre(6, 7));
+  EXPECT_TRUE(slc.has("0001") && !avc.has("0001"));
 }
 
 }  // namespace

@@ -14,6 +14,7 @@
 #include "support/clock.h"
 #include "support/failure.h"
 #include "support/names.h"
+#include "support/numbers.h"
 
 namespace {
 
@@ -150,10 +151,15 @@ har::Writer begin(const std::string& name, const char* timeStampName) {
   writeLayout(out);
   writeSources(out);
   if (made.empty()) writeCommandFileLines(out);  // no Solution file holds them
-  out.integers("VRNO", "SLC version number", {slcVersion});
+  return out;
+}
+
+constexpr const char* firstHeader = "VRNO";  ///< of what a reader needs to know about the values
+
+void describeCoefficients(har::Writer& out) {
+  out.integers(firstHeader, "SLC version number", {slcVersion});
   out.integers("LCNH", "Last coefficient number which may be here", {rxinc1::numcs});
   for (const InformationRow& row : coefficientRows) writeRow(out, row);
-  return out;
 }
 
 /// Its last headers are those of the sets, which may still grow after the simulation.
@@ -186,31 +192,32 @@ void writeValues(har::Writer& out, bool ofReports, bool updated) {
   }
 }
 
-/// The mean of the values before and after; whole numbers as they were before.
+/// The mean of the values before and after; whole numbers as they were before. What else the file holds, the
+/// one with the values after has too.
 void kgwavc() {
   Routine here{"KGWAVC"};
   say("\n (Writing Average values of all Coefficients to AVC file.)");
   har::Reader slc(coefficientFiles.slc), udc(coefficientFiles.udc);
   har::Writer out = begin(coefficientFiles.avc, "when SL4 and AVC files created");
-  for (int c = 1; c <= rxinc1::numcs; ++c) {
-    const har::Header* found = slc.find(fourDigits(c));
-    if (found == nullptr || rxinc1::cspostsim(c) == 'y') continue;
-    if (found->type == har::Type::Integers) {
-      out.copy(slc, found->name);
+  const auto first = std::ranges::find(udc.headers(), firstHeader, &har::Header::name);
+  for (const har::Header& found : std::ranges::subrange(first, udc.headers().end())) {
+    const int c = ovctip(found.name).value_or(0);
+    if (c > 0 && rxinc1::cspostsim(c) == 'y') continue;
+    if (c == 0 || found.type == har::Type::Integers) {
+      out.copy(c == 0 ? udc : slc, found.name);
       continue;
     }
-    har::Reals values = slc.reals(found->name);
-    const har::Reals later = udc.reals(found->name);
+    har::Reals values = slc.reals(found.name);
+    const har::Reals later = udc.reals(found.name);
     require(values.sizes == later.sizes, "E-RDSZ() and N() differ");
     std::ranges::transform(values.values, later.values, values.values.begin(), [](float a, float b) {
       return static_cast<float>((static_cast<double>(a) + static_cast<double>(b)) * 0.5);
     });
-    har::Header header = *found;
+    har::Header header = found;
     header.longName = padded(rxinc1::csnam(c), 12) + "  (Average values)";
     out.reals(header, values.values);
   }
-  std::optional<har::Writer> whole(std::move(out));
-  finish(whole);
+  out.close();
 }
 
 }  // namespace
@@ -228,13 +235,17 @@ void kgwacv(const RunPosition& position) {
       say("\n (Writing the Coefficient Values (CVL) file.)");
     }
     before.emplace(begin(name, simulates ? "when SL4 and SLC files created" : "when CVL file created"));
+    describeCoefficients(*before);
     writeValues(*before, false, false);
   } else if (position.postSimulation == 1 || position.postSimulation == 3) {
     const bool ofReports = position.postSimulation == 3;
     if (before) writeValues(*before, ofReports, !ofReports);
     if (coefficientFiles.udc.empty()) return;
     say("\n (Writing post-simulation values of all Coefficients to UDC file.)\n");
-    if (!after) after.emplace(begin(coefficientFiles.udc, "when SL4 and UDC files created"));
+    if (!after) {
+      after.emplace(begin(coefficientFiles.udc, "when SL4 and UDC files created"));
+      describeCoefficients(*after);
+    }
     writeValues(*after, ofReports, false);
   }
 }
