@@ -212,6 +212,40 @@ TEST_P(EveryVersion, ReadsBackEveryType) {
 
 // Every file cut off anywhere and with any byte changed is read or refused with the file's name. Run under
 // the sanitizers this also shows that nothing outside the records is read or written.
+/// The same records with the packed lengths of older programs.
+std::string withPackedLengths(const std::string& file) {
+  const auto packed = [](std::size_t length) {
+    const std::size_t more = length < 64 ? 0 : length < 16384 ? 1 : 2;
+    std::string bytes(1, static_cast<char>(length % 64 * 4 + more));
+    for (std::size_t k = 0, rest = length / 64; k < more; ++k, rest /= 256)
+      bytes += static_cast<char>(rest % 256);
+    return bytes;
+  };
+  std::string result = "\xFD";
+  for (std::size_t at = 0; at < file.size();) {
+    std::uint32_t length = 0;
+    std::memcpy(&length, &file[at], sizeof length);
+    const std::string before = packed(length), after = packed(length + before.size());
+    result += before + file.substr(at + 4, length) + std::string(after.rbegin(), after.rend());
+    at += length + 8;
+  }
+  return result;
+}
+
+TEST_F(HeaderArrayFile, IsReadFromOlderProgramsToo) {
+  const std::vector<float> many = counting(20000);
+  har::Writer writer(path);
+  writer.texts("NAMS", "names", {"one", "two"}, 3);
+  writer.matrix("MANY", "", many);
+  writer.close();
+  const std::string old = withPackedLengths(bytes());
+  EXPECT_EQ(old.substr(0, 6), "\xFD\x10NAMS");
+  std::ofstream(path, std::ios::binary) << old;
+  har::Reader reader(path);
+  EXPECT_THAT(reader.texts("NAMS"), ElementsAre("one", "two"));
+  EXPECT_EQ(reader.reals("MANY").values, many);
+}
+
 class DamagedFile : public HeaderArrayFile {
  protected:
   /// Reads all there is on the file; answers how it failed, if it did.
@@ -280,6 +314,13 @@ TEST_F(DamagedFile, IsRefusedByName) {
     writeEveryType();
     damageEverywhere();
   }
+}
+
+TEST_F(DamagedFile, IsRefusedInThePackedLayoutToo) {
+  writeEveryType();
+  const std::string old = withPackedLengths(bytes());
+  std::ofstream(path, std::ios::binary) << old;
+  damageEverywhere();
 }
 
 TEST_F(DamagedFile, IsRefusedInTheBareLayoutToo) {

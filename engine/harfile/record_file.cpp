@@ -15,10 +15,23 @@
 #include "support/failure.h"
 #include "support/files.h"
 #include "support/messages.h"
+#include "support/settings.h"
 
 namespace {
 constexpr std::size_t bufferSize = 1 << 16;  // two of the longest records that the system writes
+
+/// A file with packed lengths begins with this byte, and a Header Array file then with a record of 4 bytes.
+constexpr unsigned char packedStart[] = {0xFD, 4 << 2};
+
+/// A packed length: the two lowest bits tell how many bytes follow the first one.
+std::string packed(std::int64_t length) {
+  const int more = length < 1 << 6 ? 0 : length < 1 << 14 ? 1 : length < 1 << 22 ? 2 : 3;
+  std::string bytes;
+  for (std::int64_t left = length << 2 | more; std::ssize(bytes) <= more; left >>= 8)
+    bytes += static_cast<char>(left & 0xFF);
+  return bytes;
 }
+}  // namespace
 
 static_assert(std::endian::native == std::endian::little, "records are written as they stand in memory");
 
@@ -109,6 +122,11 @@ RecordFile::RecordFile(const std::filesystem::path& path, Mode mode) : path_(pat
   const auto size = std::filesystem::file_size(place, wrong);
   if (wrong) ovrerr(path);
   size_ = static_cast<std::int64_t>(size);
+  unsigned char start[sizeof packedStart] = {};
+  packed_ = mode == Mode::Read && std::fread(start, 1, sizeof start, file_) == sizeof start &&
+            std::ranges::equal(start, packedStart);
+  if (packed_ && settings.echoOpenings) say("[Reading Lahey file \b\"{}\".]", path.string());
+  rewind();
 }
 
 RecordFile::~RecordFile() {
@@ -126,6 +144,7 @@ RecordFile& RecordFile::operator=(RecordFile&& other) noexcept {
   std::swap(at_, other.at_);
   std::swap(size_, other.size_);
   std::swap(doing_, other.doing_);
+  std::swap(packed_, other.packed_);
   return *this;
 }
 
@@ -146,25 +165,47 @@ void RecordFile::put(const void* source, std::size_t bytes) {
   if (bytes > 0 && std::fwrite(source, 1, bytes, file_) != bytes) ovwerr(path_);
 }
 
-std::int32_t RecordFile::frame() {
-  std::int32_t length;
-  get(&length, sizeof length);
-  return length;
+std::int64_t RecordFile::length() {
+  std::uint32_t length = 0;
+  if (!packed_) {
+    get(&length, sizeof length);
+    return static_cast<std::int32_t>(length);
+  }
+  get(&length, 1);
+  get(reinterpret_cast<char*>(&length) + 1, length & 3);
+  return length >> 2;
+}
+
+/// The bytes before and after a record. Behind it a packed length stands backwards, and counts itself.
+RecordFile::Frame RecordFile::frame(std::int64_t length) const {
+  std::string bytes(4, ' ');
+  if (!packed_) {
+    std::memcpy(bytes.data(), &length, bytes.size());
+    return {bytes, bytes};
+  }
+  bytes = packed(length);
+  std::string after = packed(length + std::ssize(bytes));
+  std::ranges::reverse(after);
+  return {bytes, after};
 }
 
 bool RecordFile::read(std::string& bytes, std::size_t atMost) {
   if (at_ >= size_) return false;
   turnTo(Doing::Reading);
   doing_ = Doing::Nothing;  // until the record is whole, the stream isn't where at_ says
-  const std::int64_t length = frame();
-  if (length < 0 || length + 8 > size_ - at_) failDamaged(path_, "E--END OF FILE DURING READ");
+  const std::int64_t length = this->length();
+  const auto [before, after] = frame(length);
+  const std::int64_t whole = std::ssize(before) + length + std::ssize(after);
+  if (length < 0 || whole > size_ - at_) failDamaged(path_, "E--END OF FILE DURING READ");
   const std::size_t wanted = std::min(static_cast<std::size_t>(length), atMost);
   bytes.resize(wanted);
   get(bytes.data(), wanted);
   const std::int64_t rest = length - static_cast<std::int64_t>(wanted);
   if (rest > 0 && fseeko(file_, rest, SEEK_CUR) != 0) ovrerr(path_);
-  if (frame() != length) failDamaged(path_);
-  at_ += length + 8;
+  std::string found(after.size(), ' ');
+  get(found.data(), found.size());
+  if (found != after) failDamaged(path_);
+  at_ += whole;
   doing_ = Doing::Reading;
   return true;
 }

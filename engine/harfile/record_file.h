@@ -1,5 +1,6 @@
 #pragma once
 // Binary files of records, each framed by its length in bytes (4 bytes, little-endian) before and after.
+// Files of older programs, whose lengths take one to four bytes, can be read too.
 
 #include <cstdint>
 #include <cstdio>
@@ -68,7 +69,7 @@ class RecordFile {
   void write(std::string_view bytes) { write(bytes, {}); }
   /// Writes one record from two pieces, so that a large one needn't be put together first.
   void write(std::string_view start, std::string_view rest);
-  void rewind() { seek(0); }
+  void rewind() { seek(packed_ ? 1 : 0); }
   std::int64_t position() const { return at_; }
   std::int64_t size() const { return size_; }
   void seek(std::int64_t position);  ///< to a place that position() gave
@@ -78,7 +79,11 @@ class RecordFile {
  private:
   enum class Doing { Nothing, Reading, Writing };
   void turnTo(Doing next);
-  std::int32_t frame();
+  std::int64_t length();
+  struct Frame {
+    std::string before, after;
+  };
+  Frame frame(std::int64_t length) const;
   void get(void* target, std::size_t bytes);
   void put(const void* source, std::size_t bytes);
 
@@ -88,6 +93,7 @@ class RecordFile {
   std::int64_t at_ = 0;
   std::int64_t size_ = 0;
   Doing doing_ = Doing::Nothing;
+  bool packed_ = false;  ///< lengths take one to four bytes
 };
 
 /// Tells the user that a file doesn't hold what it should, and fails.
