@@ -21,13 +21,15 @@ class ComponentChooser {
 
   /// Takes in a list that begins at a word and answers which word ends it: ";", or "=" before a description.
   std::size_t read(const Statement& statement, std::size_t word) {
-    while (statement.word(word) != ";" && statement.word(word) != "=") {
-      const char first = statement.word(word).front();
-      word = first == '%'   ? carryOut(statement, word)
-             : first == '(' ? chooseBySets(statement, word)
-                            : chooseByName(statement, word);
-    }
+    while (statement.word(word) != ";" && statement.word(word) != "=") word = readItem(statement, word);
     return word;
+  }
+  /// Takes in one item of a list, and answers which word follows it.
+  std::size_t readItem(const Statement& statement, std::size_t word) {
+    const char first = statement.word(word).front();
+    return first == '%'   ? carryOut(statement, word)
+           : first == '(' ? chooseBySets(statement, word)
+                          : chooseByName(statement, word);
   }
 
   Selection& chosen() { return chosen_; }
@@ -125,6 +127,13 @@ Selection cmchss(std::string_view purpose, const Candidates& candidates, const S
   if (statements.empty()) chooser.chosen() = otherwise;
   for (const Statement* statement : statements) chooser.read(*statement, wordsOf(purpose).size() + 1);
   tellTotal(purpose, chooser.chosen());
+  return std::move(chooser.chosen());
+}
+
+Selection chosenComponents(const Statement& list, std::size_t& word, std::string_view purpose,
+                           const Candidates& candidates) {
+  ComponentChooser chooser(purpose, candidates);
+  word = chooser.readItem(list, word);
   return std::move(chooser.chosen());
 }
 

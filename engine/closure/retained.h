@@ -17,6 +17,11 @@ struct Candidates {
 /// The components that all statements of this purpose choose together; without a statement the given ones.
 Selection cmchss(std::string_view purpose, const Candidates& candidates, const Selection& otherwise);
 
+/// The components that one item of a typed list names. It begins at the word, which moves on to the next
+/// item.
+Selection chosenComponents(const Statement& list, std::size_t& word, std::string_view purpose,
+                           const Candidates& candidates);
+
 /// The components that a subtotal statement names, and the description behind its "=".
 struct DescribedChoice {
   Selection components;

@@ -256,6 +256,10 @@ bool needsCoefficients(const Statement& statement) {
 
 }  // namespace
 
+bool areShocksGiven() {
+  return std::ranges::any_of(keywords, isGiven, &ShockKeyword::keyword);
+}
+
 bool shocksNeedCoefficients() {
   return ovcm::isBeingMade || std::ranges::any_of(ovcm::statements, [](const Statement& statement) {
            const auto keyword = std::ranges::find(keywords, statement.word(1), &ShockKeyword::keyword);

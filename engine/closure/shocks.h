@@ -23,6 +23,8 @@ inline std::vector<Shock> shocks;  ///< in variable and component order
 /// shocks their meaning, and drops zeros.
 void kgshk();
 
+bool areShocksGiven();
+
 /// Whether shocks are taken from coefficients, or may be: then these must be worked out before.
 bool shocksNeedCoefficients();
 

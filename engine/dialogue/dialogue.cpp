@@ -5,7 +5,6 @@
 #include <algorithm>
 #include <fstream>
 
-#include "closure/closure.h"
 #include "dialogue/options_menu.h"
 #include "setup/command_file.h"
 #include "setup/options.h"
@@ -123,17 +122,6 @@ void askSolution(bool) {
     if (readStatements("steps = " + (steps.empty() ? "2 4 6" : steps) + " ;")) return;
   } while (settings.askAgain);
   fail("E-Unexpected input in non-recovery mode");
-}
-
-void askClosure(bool) {
-  if (!kgclos()) typeStatements("statements that make up the closure");
-}
-
-void askShocks(bool) {
-  if (!isAnyGiven({"shock", "final_level", "change", "percent_change", "tshock", "tfinal_level", "tchange",
-                   "tpercent_change"})) {
-    typeStatements("shocks");
-  }
 }
 
 void askDescription(bool) {

@@ -17,6 +17,7 @@ void askOptions(bool again);
 void askSolution(bool again);
 void askClosure(bool again);
 void askShocks(bool again);
+void askResults(bool again);
 void askDescription(bool again);
 
 /// Carries out a part of the run that takes statements. While the Command file is being made the user is

@@ -280,7 +280,7 @@ void Simulation::gatherShocks() {
     refuseImpossibleShocks(options_.steps, options_.subintervals, options_.method);
   });
   subtotals_ = uxuist();
-  wanted_ = kgssim(kgpf1.calculations);
+  withAnswers(askResults, [this] { wanted_ = kgssim(kgpf1.calculations); });
   withAnswers(askDescription, [this] { description_ = uxvdcf(method()); });
   writeCommandFile();
   accuracy_.emplace(

@@ -30,13 +30,18 @@ void vbdsce(std::vector<std::string>& lines, const SimulationMethod& method) {
 
 }  // namespace
 
+Candidates endogenousResults() {
+  Candidates endogenous{Selection(solutionVariables()), "endogenous"};
+  for (const int v : endogenous.components.variables()) endogenous.components.setAll(v);
+  closure::exogenous.forEach([&](int v, int c) { endogenous.components.set(v, c, false); });
+  return endogenous;
+}
+
 WantedResults kgssim(int calculations) {
   Routine here{"KGSSIM"};
-  Candidates endogenous{Selection(solutionVariables()), "endogenous"};
-  Candidates all = {endogenous.components, {}};
+  const Candidates endogenous = endogenousResults();
+  Candidates all{endogenous.components, {}};
   for (const int v : all.components.variables()) all.components.setAll(v);
-  endogenous.components = all.components;
-  closure::exogenous.forEach([&](int v, int c) { endogenous.components.set(v, c, false); });
 
   say("\n CUMULATIVELY-RETAINED ENDOGENOUS\n --------------------------------\n");
   WantedResults wanted;

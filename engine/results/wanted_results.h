@@ -4,6 +4,7 @@
 #include <string>
 #include <vector>
 
+#include "closure/retained.h"
 #include "closure/selection.h"
 #include "dataio/history.h"
 
@@ -11,6 +12,9 @@ struct WantedResults {
   Selection retained;  ///< components whose results the Solution file keeps
   Selection followed;  ///< components whose accuracy is judged, if there are several calculations
 };
+
+/// The components whose results the simulation finds out.
+Candidates endogenousResults();
 
 /// Reads which endogenous results are retained and followed, once the closure is known: all, if the Command
 /// file doesn't say.

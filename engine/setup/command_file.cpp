@@ -98,6 +98,17 @@ void replaceStatement(const std::vector<std::string>& words) {
   ovcm::statements.push_back({words, joined(words), number});
 }
 
+Statement typedList(std::string_view text) {
+  Statement list;
+  while (!trimmed(text).empty()) {
+    const std::string_view word = nextWord(text, "=;", true);
+    if (!word.empty()) list.words.emplace_back(word);
+  }
+  if (list.words.empty() || list.words.back() != ";") list.words.emplace_back(";");
+  list.text = joined(list.words);
+  return list;
+}
+
 const Statement* cmgnck(std::string_view phrase) {
   const std::vector<std::string> words = wordsOf(phrase);
   for (Statement& statement : ovcm::statements) {

@@ -43,6 +43,9 @@ void kgrcmf(const std::filesystem::path& file);
 /// been told.
 bool readStatements(const std::string& lines);
 
+/// A list that the user has typed, in the form of a statement, for the readers of lists.
+Statement typedList(std::string_view text);
+
 // Phrases spell each keyword in full, in any case: "log file =", "exogenous".
 
 /// Adds a statement, given by its words in full, that wins over those of the file with the same keywords.
