@@ -550,13 +550,6 @@ TEST_F(PivotFiles, AreRefusedWhenTheirWordsMakeNoSense) {
   }
 }
 
-TEST(Threshold, StaysWithinItsLimits) {
-  EXPECT_EQ(uxusp(std::nullopt), 0.1F);
-  EXPECT_EQ(uxusp(0.0F), 0.01F);
-  EXPECT_EQ(uxusp(0.5F), 0.5F);
-  EXPECT_EQ(uxusp(1.5F), 1.0F);
-}
-
 TEST(Kernels, MatchAsManyRowsAsPossible) {
   for (unsigned seed = 1; seed <= 200; ++seed) {
     Random random(seed);

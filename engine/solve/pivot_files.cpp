@@ -1,13 +1,13 @@
-// Pivots on files. Both files keep them as one list of words, the keep array: for N rows and NB diagonal
-// blocks
+// Pivots on files. Both files keep them as one list of words, the keep array. For N rows and NB diagonal
+// blocks it holds:
 //
-//   N words        pivot position of each row
-//   N words        column at each pivot position
-//   2N words       not needed: the factors follow from the rest
-//   N + 1 words    where each column's part inside its diagonal block begins, in the list of rows, and the
-//   end N + 1 words    the same for the part above the block 3 NB words     of each block: its size; pivots
-//   eliminated one by one, or minus the size of a triangular block; and
-//                  of the first one the number of blocks
+// - N words: pivot position of each row
+// - N words: column at each pivot position
+// - 2N words that aren't needed: the factors follow from the rest
+// - N + 1 words: where each column's part inside its diagonal block begins in the list of rows, and the end
+// - N + 1 words: the same for the part above the block
+// - 3 NB words: of each block its size, its pivots eliminated one by one (minus its size if it is
+//   triangular), and 0, but for the first block the number of blocks
 //
 // The list of rows holds the rows of all entries as pivot positions. What is read is checked before it is
 // used, since both files come from outside this process.
@@ -303,15 +303,4 @@ float uxusp(har::Reader& file) {
   if (values.size() != 1) failDamaged(file.path());
   say("\n Value of U from old LU file is {}", values[0]);
   return values[0];
-}
-
-float uxusp(std::optional<float> given) {
-  if (!given) return SolveSettings().threshold;
-  const float value = *given >= 0.01F ? std::min(*given, 1.0F) : 0.01F;
-  if (value != *given) {
-    say(" %%WARNING:  value of U must be between 0.01 and one.");
-    noteWarning("W-U must be between 0.01 and one");
-  }
-  say("\n (Value of Harwell parameter U to be used is  {}.)", value);
-  return value;
 }

@@ -1,8 +1,6 @@
 #pragma once
 // Pivots on files: on the pivot work file for servants of this run, on the LU file for later runs.
 
-#include <optional>
-
 #include "harfile/header_array.h"
 #include "harfile/record_file.h"
 #include "solve/solve.h"
@@ -20,7 +18,5 @@ void uxwlu(har::Writer& file, const SolverMemory& memory, const SolveSettings& s
 /// file.
 SolverMemory uxrlu(har::Reader& file, const LeftSide& left, SolveSettings& solving);
 
-/// The threshold that pivots must reach: from an old LU file, or as the Command file gives it ("Harwell
-/// parameter").
+/// The threshold that the pivots of an old LU file had to reach.
 float uxusp(har::Reader& file);
-float uxusp(std::optional<float> given);

@@ -10,7 +10,7 @@
 //   Order order = analyse(matrix, controls).order;
 //   Factors factors = prepare(matrix, order);
 //   factorise(factors);             // again after new values
-//   solve(factors, x);
+//   solve<1>(factors, x.data());
 //
 // All positions count from zero here. Values are single precision. Vectors grow through one gate, so that a
 // lack of memory ends in a message.
