@@ -360,8 +360,7 @@ TEST_F(StatementTest, UpdatedValuesStayInMemory) {
   takeUpdatedData();
   kgscrs(Pass{}, s);  // a later pass doesn't go back to the file
   EXPECT_EQ(makeNow(), std::vector<float>(8, 7));
-  saveData(start, "start.har");
-  useData(loadData("start.har"));
+  useData(start);
   EXPECT_EQ(makeNow(), eight);
 }
 

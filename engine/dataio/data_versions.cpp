@@ -6,7 +6,6 @@
 
 #include "dataio/fields.h"
 #include "dataio/values.h"
-#include "harfile/header_array.h"
 #include "registry/rxinc1.h"
 #include "statements/storage.h"
 
@@ -43,25 +42,4 @@ void useData(const DataVersion& version) {
 
 void takeUpdatedData() {
   useData(updatedData());
-}
-
-void saveData(const DataVersion& version, const std::filesystem::path& file) {
-  har::Writer out(file);
-  for (int c = 1; c <= version.values.size(); ++c) {
-    if (rxinc1::csiufm(c) != 'y') continue;
-    har::Header header{.name = fourDigits(c), .longName = rxinc1::csnam(c)};
-    header.sizes(1) = static_cast<int>(version.values(c).size());
-    out.reals(header, version.values(c));
-  }
-  out.close();
-}
-
-DataVersion loadData(const std::filesystem::path& file) {
-  har::Reader in(file);
-  DataVersion version;
-  version.values.resize(rxinc1::numcs);
-  for (int c = 1; c <= rxinc1::numcs; ++c) {
-    if (rxinc1::csiufm(c) == 'y') version.values(c) = in.reals(fourDigits(c)).values;
-  }
-  return version;
 }

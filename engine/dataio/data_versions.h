@@ -11,7 +11,6 @@
 //   result
 //                                                                             useData(extrapolated)
 
-#include <filesystem>
 #include <vector>
 
 #include "support/store.h"
@@ -30,7 +29,3 @@ DataVersion updatedData();
 void useData(const DataVersion& version);
 /// The coefficients take the values that the last updates have made.
 void takeUpdatedData();
-
-/// A version as a file, for another process of the run.
-void saveData(const DataVersion& version, const std::filesystem::path& file);
-DataVersion loadData(const std::filesystem::path& file);

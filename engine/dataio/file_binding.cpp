@@ -139,10 +139,10 @@ void tryToCreate(const std::string& name) {
 
 /// Values that a failing statement has used, for the user to look at.
 void writeUsed(const UsedValue& used, const std::string& header, const std::string& longName) {
-  static bool isBegun = false;
+  static fs::path begun;
   const fs::path name = kgbas1::assertfailfilename;
-  har::Writer out = isBegun ? har::Writer::append(name) : har::Writer(name);
-  isBegun = true;
+  har::Writer out = begun == name ? har::Writer::append(name) : har::Writer(name);
+  begun = name;
   const Quantity kind = used.variable ? Quantity::Variable : Quantity::Coefficient;
   writeArray(out, {.kind = kind,
                    .number = used.number,

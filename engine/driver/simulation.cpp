@@ -140,9 +140,14 @@ void Simulation::solveSubinterval() {
   made_.clear();
   madeData_.clear();
   for (kgpf1.calculation = 1; kgpf1.calculation <= kgpf1.calculations; ++kgpf1.calculation) {
-    attempt_.finished = solveCalculation();
-    if (!attempt_.finished) break;
+    const bool isServed = kgpf1.calculation > kgpf1.calculations - options_.servants;
+    std::optional<FinishedCalculation> finished =
+        isServed ? servants_.collect(kgpf1.calculation) : solveCalculation();
+    attempt_.finished = finished.has_value();
+    if (!finished) break;
+    keep(std::move(*finished));
   }
+  servants_.stop();
   SolutionParts reached;
   if (attempt_.finished) reached = extrapolate();
   const Verdict verdict = subintervals_.kgacok(attempt_);
@@ -173,9 +178,9 @@ SolutionParts Simulation::extrapolate() {
   return reached;
 }
 
-/// One multi-step calculation of the subinterval. False if it can't be finished with a subinterval of this
+/// One multi-step calculation of the subinterval. Nothing if it can't be finished with a subinterval of this
 /// length.
-bool Simulation::solveCalculation() {
+std::optional<FinishedCalculation> Simulation::solveCalculation() {
   kgpf1.steps = options_.steps[static_cast<std::size_t>(kgpf1.calculation - 1)];
   const StageTimer timer(options_.solving.reportTimes,
                          filled("all of this {}-step calculation", kgpf1.steps));
@@ -184,16 +189,29 @@ bool Simulation::solveCalculation() {
   if (start_) useData(start_->data);
   for (kgpf1.pass = 1; kgpf1.pass <= kgpf1.passes; ++kgpf1.pass) {
     if (kgpf1.pass > 1) takeUpdatedData();
-    if (!solvePass(calculation)) return false;
+    if (!servants_.check() || !solvePass(calculation)) return {};
   }
-  kgcshs(variables_, calculation.results().front(), {kgpf1.done, kgpf1.length});
-  made_.push_back(calculation.results());
-  madeData_.push_back(updatedData());
-  if (options_.sup != 'n') {
-    useData(madeData_.back());
-    writeUpdatedFiles(method(), kgpf1.calculation);
+  return FinishedCalculation{calculation.results(), updatedData(), attempt_.inRange};
+}
+
+void Simulation::keep(FinishedCalculation calculation) {
+  attempt_.inRange &= calculation.inRange;
+  kgcshs(variables_, calculation.results.front(), {kgpf1.done, kgpf1.length});
+  made_.push_back(std::move(calculation.results));
+  madeData_.push_back(std::move(calculation.data));
+  if (options_.sup == 'n') return;
+  useData(madeData_.back());
+  writeUpdatedFiles(method(), kgpf1.calculation);
+}
+
+/// After the first solution all is known that the other calculations of the subinterval start from.
+void Simulation::startServants() {
+  for (int k = kgpf1.calculations - options_.servants + 1; k <= kgpf1.calculations; ++k) {
+    servants_.start(k, [this, k] {
+      kgpf1.calculation = k;
+      return solveCalculation();
+    });
   }
-  return true;
 }
 
 /// One pass. False if the calculation can't go on.
@@ -209,6 +227,7 @@ bool Simulation::solvePass(Calculation& calculation) {
   const std::optional<SolutionParts> step = start_ && kgpf1.pass == 1 ? firstStepAgain() : solve(pass);
   if (!step) return false;
   if (!start_) start_ = {currentData(), kgpf1.length / kgpf1.steps, *step, system_.solution()};
+  if (kgpf1.calculation == 1 && kgpf1.pass == 1) startServants();
   accuracy_->kgsmv(step->front());
   calculation.kgcbsl(*step);
   update(pass);

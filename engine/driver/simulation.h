@@ -15,6 +15,7 @@
 #include "multistep/updated_data.h"
 #include "results/solution_file.h"
 #include "results/wanted_results.h"
+#include "servants/servants.h"
 #include "setup/options.h"
 #include "setup/run_files.h"
 #include "solve/solve.h"
@@ -36,7 +37,9 @@ class Simulation {
   [[noreturn]] void showClosure();
   void solveSubinterval();
   SolutionParts extrapolate();
-  bool solveCalculation();
+  std::optional<FinishedCalculation> solveCalculation();
+  void keep(FinishedCalculation calculation);
+  void startServants();
   bool solvePass(Calculation& calculation);
   bool goesOn(bool inRange, Tested which);
   void writeResults();
@@ -91,4 +94,5 @@ class Simulation {
   Subintervals subintervals_;
   SolutionParts results_;  ///< over all subintervals so far
   int inaccurateEquations_ = 0, inaccurateInAccepted_ = 0;
+  Servants servants_{inaccurateEquations_};  ///< do the last calculations, if the user wants that
 };

@@ -23,11 +23,10 @@ constexpr int mostShown = 5;
 struct Kind {
   std::string_view name, warning;
   std::string_view letters;  ///< of the user's choices that have such values tested
-  int failures = 0;          ///< over all subintervals
 };
-std::array<Kind, 3> kinds{{{"Initial", "W-Initial value out of range", "yw"},
-                           {"Updated", "W-Updated value out of range", "ubw"},
-                           {"Extrapolated", "W-Extrapolated value out of range", "ebw"}}};
+constexpr std::array<Kind, 3> kinds{{{"Initial", "W-Initial value out of range", "yw"},
+                                     {"Updated", "W-Updated value out of range", "ubw"},
+                                     {"Extrapolated", "W-Extrapolated value out of range", "ebw"}}};
 
 bool keepsTo(std::string_view comparison, float value, float bound) {
   if (comparison == "GE") return !(value < bound);
@@ -41,7 +40,8 @@ bool keepsTo(std::string_view comparison, float value, float bound) {
 
 bool kgcuv(int coefficient, const std::vector<float>& values, Tested which) {
   Routine here{"KGCUV"};
-  Kind& kind = kinds[static_cast<std::size_t>(which)];
+  const auto tested = static_cast<std::size_t>(which);
+  const Kind& kind = kinds[tested];
   const Options& options = setup::options;
   const char mode = which == Tested::Initial ? options.rangeTestInitial : options.rangeTestUpdated;
   if (rxinc1::csrange(coefficient) != 'y' || kind.letters.find(mode) == std::string_view::npos) return true;
@@ -53,7 +53,7 @@ bool kgcuv(int coefficient, const std::vector<float>& values, Tested which) {
       std::ranges::find_if(values, [&](float value) { return !keepsTo(comparison, value, *bound); });
   if (outside == values.end()) return true;
   if (!options.automatic.on) noteWarning(kind.warning);
-  if (++kind.failures <= mostShown || options.automatic.on) {
+  if (++rangeFailures[tested] <= mostShown || options.automatic.on) {
     say("\n %% Test that {} values of {} {} {} fails since", lowerCase(kind.name), rxinc1::csnam(coefficient),
         comparison, limit);
     say("   {}={}", kgcvac(Quantity::Coefficient, coefficient, outside - values.begin() + 1), *outside);
@@ -106,9 +106,9 @@ bool goesOnOutOfRange(Tested which) {
 void kgerwa() {
   int failures = 0;
   std::string names;
-  for (const Kind& kind : kinds) {
-    failures += kind.failures;
-    if (kind.failures > 0) names += " " + std::string(kind.name);
+  for (std::size_t tested = 0; tested < kinds.size(); ++tested) {
+    failures += rangeFailures[tested];
+    if (rangeFailures[tested] > 0) names += " " + std::string(kinds[tested].name);
   }
   if (failures > 0) {
     say("\n %%WARNING. There have been {} range-check warnings.\n  [Search for '%% Test that ' in your log \n"

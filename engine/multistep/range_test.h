@@ -1,6 +1,7 @@
 #pragma once
 // Ranges that the model declares for its coefficients, and what is told of values outside.
 
+#include <array>
 #include <vector>
 
 /// Which values are tested.
@@ -9,6 +10,9 @@ enum class Tested {
   Updated,      ///< after a step
   Extrapolated  ///< at the end of a subinterval
 };
+
+/// How many coefficients have been found outside in the run, by what was tested.
+inline std::array<int, 3> rangeFailures{};
 
 /// Tests values of a coefficient, if it has a range and the user wants that. False when they are outside and
 /// the user doesn't take that for a mere warning.

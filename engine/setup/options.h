@@ -52,6 +52,7 @@ struct Options {
   Method method = Method::Gragg;
   std::vector<int> steps{2, 4, 6};  ///< of each multi-step calculation; several are extrapolated
   int subintervals = 1;
+  int servants = 0;         ///< of these calculations, how many other processes do at the same time
   int requiredFigures = 0;  ///< of agreement between extrapolated results
   AutomaticAccuracy automatic;
   NewtonMethod newton;

@@ -65,6 +65,7 @@ void nameEquationsFiles() {
     runFiles.oldValues = fileNameIn(values, ".slc") + ".slc";
     oviefn("Using existing Equations file", runFiles.oldEquations);
     oviefn("Using existing SLC file", runFiles.oldValues);
+    if (options.servants > 0) fail("E-Cannot be a master since are using existing EQ/BCV files");
   } else if (const std::optional<std::string> made = takeWord("equations file =")) {
     if (!options.equations) {
       say("\n %% An Equations file can't be written since the run does no equations.");

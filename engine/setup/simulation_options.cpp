@@ -231,6 +231,20 @@ void kgcaa() {
   fail("E-Aut acc and SUP,SSL incompatible");
 }
 
+/// Servants need calculations to do while this program does the first one.
+void limitServants() {
+  if (options.servants == 0) return;
+  const int others = options.simulation ? static_cast<int>(options.steps.size()) - 1 : 0;
+  if (others == 0) {
+    say("\n %% INFORMATION. Ignoring servants statement in Command\n file since {}.\n [Will not be a "
+        "master.]",
+        options.simulation ? "only doing 1 multi-step calculation" : "are not doing a simulation");
+  } else if (options.servants > others) {
+    say(" [Will only use one servant since only doing 2 multi-step calculations.]");
+  }
+  options.servants = std::min(options.servants, others);
+}
+
 }  // namespace
 
 void kgondf() {
@@ -259,4 +273,5 @@ void kgondf() {
     kgcaa();
   }
   readOptions(initialRangeTest);
+  limitServants();
 }

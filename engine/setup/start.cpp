@@ -152,8 +152,8 @@ constexpr Key keys[] = {
     {"steps", Value::List, "steps = {} ;", " [Steps set as {} (from command line).]"},
     {"msc", Value::Text, "msc = {} ;", ""},
     {"deb", Value::Whole, "", "[DEBG({}) set (from command line)]"},
-    {"serv1", Value::None, "servants = 1 ;", ""},
-    {"serv2", Value::None, "servants = 2 ;", ""},
+    {"serv1", Value::None, "servants = 1 ;", "[Will be master with 1 servants (from command line)]"},
+    {"serv2", Value::None, "servants = 2 ;", "[Will be master with 2 servants (from command line)]"},
 };
 
 bool fits(Value kind, const std::string& value) {

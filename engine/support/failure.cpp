@@ -21,8 +21,6 @@ namespace {
 
 std::weak_ptr<const std::string> untold;  // the code of a failure on its way whose traceback has not begun
 bool canAskAgain = false;                 // a failure on its way leads to the question again
-int warnings = 0;
-std::string lastWarning;
 
 void ovpger() {
   ovbas1::ovinternalerroroccurred = true;
@@ -136,8 +134,8 @@ bool accepted(const std::function<void()>& work) {
 }
 
 void noteWarning(std::string_view code) {
-  ++warnings;
-  lastWarning = code;
+  ++ovbas1::warnings;
+  ovbas1::lastWarning = code;
 }
 
 int ovstop(std::string code) {
@@ -151,10 +149,10 @@ int ovstop(std::string code) {
   const auto tellEnd = [&] {
     showEndOnTerminal();
     say("\n (The program {})", code.empty() ? "has completed without error." : "terminated with an error.");
-    if (warnings > 0) {
+    if (ovbas1::warnings > 0) {
       say(" (There were {} warnings.)\n (If you have a LOG file, search for '%%W' to see them.)",
-          rightAligned(warnings, 9));
-      say(" (The last was:\n  '{}')", lastWarning.substr(2));
+          rightAligned(ovbas1::warnings, 9));
+      say(" (The last was:\n  '{}')", ovbas1::lastWarning.substr(2));
     }
   };
   const auto tellTime = [] {

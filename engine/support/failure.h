@@ -69,4 +69,6 @@ int ovstop(std::string code);
 
 namespace ovbas1 {
 inline bool ovinternalerroroccurred = false;  ///< a fault of the program was reported: exit status 4
-}
+inline int warnings = 0;                      ///< that noteWarning has counted
+inline std::string lastWarning;               ///< the code of the latest one
+}  // namespace ovbas1

@@ -30,11 +30,24 @@ bool temporary = false;  // the LOG file still has its temporary name
 bool endOnly = false;    // the terminal shows no more than the end of the run
 bool silent = false;     // nor that
 
-/// Opens a file whose lines are on disk at once, so that it tells the story of a run that breaks off.
+/// Writes each line at once, so that the LOG file tells the story of a run that breaks off.
+Stream byLines(std::FILE* stream) {
+  if (stream) std::setvbuf(stream, nullptr, _IOLBF, 1 << 14);
+  return Stream(stream);
+}
+
 Stream openLog(const fs::path& path) {
-  Stream stream(std::fopen(path.c_str(), "w"));
-  if (stream) std::setvbuf(stream.get(), nullptr, _IOLBF, 1 << 14);
-  return stream;
+  return byLines(std::fopen(path.c_str(), "w"));
+}
+
+bool terminalShowsLines() {
+  return !logFile || !(silent || endOnly);
+}
+
+/// Ends the LOG file first, so that the report reaches the terminal.
+[[noreturn]] void failToWrite() {
+  logFile.reset();
+  ovwerr(name);
 }
 
 void writeHeader() {
@@ -70,11 +83,18 @@ void showLine(std::string_view line) {
   line = withoutTrailingBlanks(line);
   const char* margin = line == "\f" ? "" : " ";
   const int length = static_cast<int>(line.size());
-  if (!logFile || !(silent || endOnly)) std::printf("%s%.*s\n", margin, length, line.data());
-  if (!logFile) return;
-  if (std::fprintf(logFile.get(), "%s%.*s\n", margin, length, line.data()) >= 0) return;
-  logFile.reset();  // so that the report reaches the terminal
-  ovwerr(name);
+  if (terminalShowsLines()) std::printf("%s%.*s\n", margin, length, line.data());
+  if (logFile && std::fprintf(logFile.get(), "%s%.*s\n", margin, length, line.data()) < 0) failToWrite();
+}
+
+void divertLines(std::FILE* stream) {
+  logFile = byLines(stream);
+  endOnly = true;
+}
+
+void addLines(std::string_view lines, bool onTerminal) {
+  if (onTerminal && terminalShowsLines()) std::fwrite(lines.data(), 1, lines.size(), stdout);
+  if (logFile && std::fwrite(lines.data(), 1, lines.size(), logFile.get()) < lines.size()) failToWrite();
 }
 
 void ovtlog() {

@@ -2,6 +2,7 @@
 // The LOG file: a copy of all that the terminal shows, from the first line of the run on. Its name is known
 // late, so it begins as a temporary file (ovxx1.log) that takes its name when the user has given one.
 
+#include <cstdio>
 #include <filesystem>
 #include <string_view>
 
@@ -28,3 +29,8 @@ void showEndOnTerminal();
 std::filesystem::path logName();
 /// Ends the LOG file with the time and names it on the terminal.
 void closeLog();
+
+/// In a copy of the process that works beside this one: lines go to this stream alone.
+void divertLines(std::FILE* stream);
+/// Adds the lines of such a copy to the LOG file, and shows them on the terminal if the user must see them.
+void addLines(std::string_view lines, bool onTerminal);

@@ -5,10 +5,13 @@
 #include <fcntl.h>
 #include <signal.h>
 #include <spawn.h>
+#include <sys/mman.h>
+#include <sys/prctl.h>
 #include <sys/wait.h>
 #include <unistd.h>
 
 #include <cerrno>
+#include <cstdio>
 #include <cstdlib>
 #include <cstring>
 #include <utility>
@@ -49,6 +52,23 @@ ChildProcess::ChildProcess(const std::filesystem::path& program, const std::vect
   fail("E-Unable to start a program");
 }
 
+ChildProcess::ChildProcess(const std::function<int()>& work) {
+  std::fflush(stdout);  // what waits there is told once
+  const pid_t parent = getpid();
+  process_ = fork();
+  if (process_ > 0) return;
+  if (process_ == 0) {
+    prctl(PR_SET_PDEATHSIG, SIGKILL);
+    if (getppid() != parent) _exit(1);
+    int status = 4;
+    failureOf([&] { status = work(); });
+    _exit(status);  // at once: open files and their buffers are the parent's
+  }
+  process_ = 0;
+  say("\n %% Unable to start another process: {}.", std::strerror(errno));
+  fail("E-Unable to start a process");
+}
+
 ChildProcess& ChildProcess::operator=(ChildProcess&& other) noexcept {
   std::swap(process_, other.process_);
   std::swap(status_, other.status_);
@@ -81,4 +101,12 @@ void ChildProcess::stop() noexcept {
   while (waitpid(process_, &status, 0) < 0 && errno == EINTR) {
   }
   process_ = 0;
+}
+
+SharedFile sharedFile() {
+  const int memory = memfd_create("shared", MFD_CLOEXEC);
+  SharedFile file(memory < 0 ? nullptr : fdopen(memory, "w+"), std::fclose);
+  if (file) return file;
+  say("\n %% Unable to create a file in memory: {}.", std::strerror(errno));
+  fail("E-Unable to create a new file");
 }

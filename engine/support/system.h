@@ -4,7 +4,10 @@
 
 #include <sys/types.h>
 
+#include <cstdio>
 #include <filesystem>
+#include <functional>
+#include <memory>
 #include <optional>
 #include <string>
 #include <vector>
@@ -15,14 +18,17 @@ std::filesystem::path programPath();
 /// isn't set.
 const std::filesystem::path& getovdir();
 
-/// A program that runs beside this one. It is started without a shell, so a name is never read as a command.
-/// One that is still running when its object is dropped is stopped.
+/// A process that runs beside this one. It is stopped when its object is dropped.
 class ChildProcess {
  public:
   ChildProcess() = default;
-  /// Starts a program; its output goes to a file when one is named.
+  /// Starts a program, without a shell, so that a name is never read as a command; its output goes to a file
+  /// when one is named.
   ChildProcess(const std::filesystem::path& program, const std::vector<std::string>& arguments,
                const std::filesystem::path& output = {});
+  /// Goes on with a piece of work in a copy of this process, which ends with the exit status that the work
+  /// answers. It doesn't outlive this process.
+  explicit ChildProcess(const std::function<int()>& work);
   ~ChildProcess() { stop(); }
   ChildProcess(ChildProcess&& other) noexcept { *this = std::move(other); }
   ChildProcess& operator=(ChildProcess&& other) noexcept;
@@ -37,3 +43,8 @@ class ChildProcess {
   pid_t process_ = 0;
   std::optional<int> status_;
 };
+
+/// A file in memory that has no name, for a process and its copies: what a copy has written, this process
+/// reads from the start.
+using SharedFile = std::unique_ptr<std::FILE, int (*)(std::FILE*)>;
+SharedFile sharedFile();

@@ -1,0 +1,76 @@
+// A run with servants has the results of one without, and its LOG file tells what they did.
+
+#include "market_test.h"
+#include "support/messages.h"
+
+namespace {
+
+using testing::HasSubstr;
+
+class ServantsRun : public MarketTest {
+ protected:
+  static std::string commandsFor(const std::string& servants, const std::string& steps) {
+    return commands(
+        filled("log file = yes ;\nservants = {} ;\nsteps = {} ;\n"
+               "shock need = uniform 40 ;\nshock capacity = uniform -20 ;\n"
+               "subtotal need = more is wanted ;\n",
+               servants, steps));
+  }
+
+  /// All that a run has worked out.
+  static std::vector<SolutionReader::Components> results(SolutionReader solution) {
+    std::vector<SolutionReader::Components> all;
+    for (const std::string& variable : solution.variables()) {
+      for (const char* header : {"CUMS", "001S"}) all.push_back(solution.results(variable, header));
+    }
+    har::Reader data("after.har");
+    for (const char* header : {"PRIC", "SOLD", "STOK"}) {
+      const std::vector<float> values = data.reals(header).values;
+      all.emplace_back(values.begin(), values.end());
+    }
+    return all;
+  }
+};
+
+TEST_F(ServantsRun, HasTheSameResults) {
+  struct Case {
+    const char *servants, *steps, *told;
+    std::vector<int> served;
+  };
+  for (const auto& [servants, steps, told, served] :
+       {Case{"1", "2 4 6 ;\nsubintervals = 3", "Will be a master program with 1 servants", {3}},
+        {"2", "2 4 6 ;\nsubintervals = 3", "Will be a master program with 2 servants", {2, 3}},
+        {"2",
+         "2 4 6 ;\nsubintervals = 1 ;\nautomatic accuracy = yes ;\naccuracy figures = 6",
+         "Redoing subinterval number 1",
+         {2, 3}},
+        {"2", "2 4", "Will only use one servant", {2}},
+        {"2", "4", "Will not be a master", {}}}) {
+    const auto alone = results(simulate(MARKET, commandsFor("no", steps)));
+    const auto filesBefore = files().size();
+    EXPECT_EQ(results(simulate(MARKET, commandsFor(servants, steps))), alone);
+    EXPECT_EQ(files().size(), filesBefore);
+    const std::string log = contentOf("run.log");
+    EXPECT_THAT(log, HasSubstr(told));
+    for (const int calculation : {1, 2, 3}) {
+      const std::string begin =
+          filled("Begin servant log file for multi-step calculation number {}.", calculation);
+      EXPECT_EQ(log.find(begin) != std::string::npos, std::ranges::count(served, calculation) > 0) << steps;
+    }
+  }
+}
+
+TEST_F(ServantsRun, LeavesOutDisplaysOfTheServants) {
+  const auto displays = [this](const std::string& servants) {
+    simulate(MARKET, commandsFor(servants, "2 4") + "DWS = yes ;\n");
+    const std::string text = contentOf("run.dis");
+    int count = 0;
+    for (std::size_t at = 0; (at = text.find("Display of", at)) != std::string::npos; ++at) ++count;
+    return count;
+  };
+  EXPECT_EQ(displays("no"), 3 + 5);
+  EXPECT_EQ(displays("1"), 3);
+  EXPECT_THAT(contentOf("run.log"), HasSubstr("will not do Displays at all steps"));
+}
+
+}  // namespace
