@@ -124,10 +124,9 @@ void requireDistinct(const std::vector<UsedFile>& files) {
   }
 }
 
-void reportDataFile(std::string_view form, std::string_view use, const std::string& logicalName,
+/// Tells the report file of one more data file; number: how many it knows then.
+void reportDataFile(int number, std::string_view form, std::string_view use, const std::string& logicalName,
                     const std::string& name) {
-  static int number = 0;
-  ++number;
   report(filled("Lfile {}", number), padded(form, 5) + padded(use, 8) + logicalName);
   report(filled("File {}", number), fs::absolute(name).string());
 }
@@ -298,6 +297,7 @@ void tryFiles(const std::vector<UsedFile>& files) {
   for (const UsedFile& file : files) {
     if (file.isWritten) tryToCreate(file.name);
   }
+  int number = 0;
   for (int f = 1; f <= rxinc5::numfl; ++f) {
     const auto& names = rxinc5::afn(f);
     const std::string& logicalName = rxinc5::fllnam(f);
@@ -307,10 +307,11 @@ void tryFiles(const std::vector<UsedFile>& files) {
       const bool isNew = rxinc5::fltyp(f) == "new";
       if (!isNew && rxinc5::flfm(f) == 'h') headerArrayFile(f);
       if (!isNew && rxinc5::flfm(f) != 'h') textFile(f);
-      reportDataFile(form, isNew ? "output" : "input", logicalName, names[0]);
+      reportDataFile(++number, form, isNew ? "output" : "input", logicalName, names[0]);
     }
-    if (!names[1].empty()) reportDataFile(form, "updated", logicalName, names[1]);
+    if (!names[1].empty()) reportDataFile(++number, form, "updated", logicalName, names[1]);
   }
+  report("Number of IOU files", std::to_string(number));
 }
 
 }  // namespace

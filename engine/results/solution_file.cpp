@@ -9,15 +9,18 @@
 
 #include "closure/closure.h"
 #include "closure/shocks.h"
+#include "driver/run_position.h"
 #include "eqsystem/model_identity.h"
 #include "multistep/accuracy.h"
 #include "registry/model_description.h"
 #include "registry/rxinc1.h"
 #include "registry/rxinc5.h"
+#include "setup/options.h"
 #include "support/clock.h"
 #include "support/failure.h"
 #include "support/messages.h"
 #include "support/names.h"
+#include "support/report_file.h"
 #include "support/settings.h"
 #include "support/system.h"
 
@@ -279,6 +282,23 @@ const Row rows[] = {
     {"ANCL", "", markClosure},
 };
 
+/// What the file holds, for the program that started this one.
+void reportContent(const SimulationResults& results) {
+  const auto yesOrNo = [](bool yes) { return yes ? "yes" : "no"; };
+  report("Cumulative solutions", "yes");
+  report("Individual solutions", "no");
+  report("Subtotal solutions", yesOrNo(!results.parts.empty()));
+  report("Levels solutions", yesOrNo(results.levels != nullptr));
+  report("Levels STLV", "yes");
+  const std::vector<int>& steps = results.method.steps;
+  report("Number multistep solutions", std::to_string(steps.size()));
+  for (std::size_t k = 0; k < steps.size(); ++k)
+    report(filled("Solution steps {}", k + 1), std::to_string(steps[k]));
+  report("Number subintervals", std::to_string(kgpf1.subintervals));
+  report("Solution method", results.method.method);
+  report("Automatic accuracy", yesOrNo(setup::options.automatic.on));
+}
+
 }  // namespace
 
 SolutionFile::SolutionFile(const std::filesystem::path& name) : file_(name), created_(ovtdc()) {}
@@ -302,6 +322,7 @@ void SolutionFile::write(const SimulationResults& results) {
   }
   file_.close();
   settings.echoArrays = echo;
+  reportContent(results);
   say("\n (Final solution written to Solution file.)");
 }
 

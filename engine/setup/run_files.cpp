@@ -28,14 +28,20 @@ using setup::options;
 struct NamedFile {
   std::string_view what;
   fs::path name;
+  std::string_view label = what;  ///< in the report file
 };
 
 std::vector<NamedFile> namedFiles() {
-  return {{"Equations file", runFiles.equations}, {"Condensation information file", runFiles.condensation},
-          {"Solution file", runFiles.solution},   {"Extrapolation accuracy file", runFiles.accuracy},
-          {"SLC file", coefficientFiles.slc},     {"UDC file", coefficientFiles.udc},
-          {"AVC file", coefficientFiles.avc},     {"CVL file", coefficientFiles.cvl},
-          {"Display file", displayFile.name},     {"Automatic accuracy log", runFiles.progress}};
+  return {{"Equations file", runFiles.equations, "equations file"},
+          {"Condensation information file", runFiles.condensation},
+          {"Solution file", runFiles.solution},
+          {"Extrapolation accuracy file", runFiles.accuracy, "XAC file"},
+          {"SLC file", coefficientFiles.slc},
+          {"UDC file", coefficientFiles.udc},
+          {"AVC file", coefficientFiles.avc},
+          {"CVL file", coefficientFiles.cvl},
+          {"Display file", displayFile.name, "display file"},
+          {"Automatic accuracy log", runFiles.progress}};
 }
 
 /// The name in a statement, or else that of the Command file.
@@ -158,7 +164,7 @@ void kgntds() {
   }
   std::vector<NamedFile> files = namedFiles();
   files.push_back({"LOG file", logName()});
-  for (const auto& [what, name] : files) {
+  for (const auto& [what, name, label] : files) {
     if (name.empty()) continue;
     const auto [other, isNew] = known.emplace(realName(name), what);
     if (isNew) continue;
@@ -174,8 +180,8 @@ void kgcmf() {
   for (const NamedFile& file : namedFiles()) {
     if (!isFinished(file.name)) continue;
     oviefn(filled("{} is", file.what), file.name);
-    report(file.what, fs::absolute(file.name).string());
+    report(file.label, fs::absolute(file.name).string());
   }
-  if (ovcm::commandFile.empty()) return;
+  if (ovcm::statements.empty()) return;
   say("\n (Inputs have been taken from the Command file\b '{}') ", fs::absolute(ovcm::commandFile).string());
 }

@@ -141,3 +141,15 @@ TEST_F(DialogueTest, StoredAnswersRepeatTheRun) {
   EXPECT_THAT(answer(MARKET, "", "-sti wrong.sti").told,
               HasSubstr("E-Unexpected input in non-recovery mode"));
 }
+
+TEST_F(DialogueTest, AReportFileTellsOtherProgramsOfTheRun) {
+  write("wanted.cmf", "steps = 2 4 ;\n" + commands("shock need = uniform 10 ;"));
+  EXPECT_EQ(answer(MARKET, "rpt\nrun.rpt\ncmf\nwanted.cmf\n").status, 0);
+  const std::string report = contentOf("run.rpt"), folder = std::filesystem::current_path().string() + '/';
+  for (const std::string& line :
+       {std::string("[Result]"), "File 1 = " + folder + "market.har", std::string("Number of IOU files = 2"),
+        std::string("Number multistep solutions = 2"), std::string("Solution steps 2 = 4"),
+        "Solution file = " + folder + "wanted.sl4", std::string("Status = ok")}) {
+    EXPECT_THAT(report, HasSubstr(line + '\n'));
+  }
+}
