@@ -37,7 +37,7 @@ ModelReader::Heading ModelReader::heading() {
 
 /// A level moves with the variable that tells its changes.
 void ModelReader::levelsUpdate() {
-  const auto words = qualifiers({"levels", "change", "omitted", "substituted"});
+  const auto words = variableQualifiers();
   if (!has(words, "levels")) return scanner_.skipStatement();
   const Heading level = heading();
   scanner_.skipStatement();

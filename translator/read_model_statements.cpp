@@ -140,8 +140,23 @@ std::string ModelReader::range() {
   return {};
 }
 
+/// (ORIG_LEVEL = coefficient) tells what a variable's changes start from.
+int ModelReader::originalLevel(const std::vector<std::string>& qualifiers,
+                               const language::VariableDeclaration& variable, std::size_t position) {
+  const auto word = std::ranges::find(qualifiers, "orig_level");
+  if (word == qualifiers.end()) return 0;
+  const int number = numberOf(model_.coefficients, word[1]);
+  if (number != 0) {
+    const CoefficientDeclaration& level = numbered(model_.coefficients, number);
+    if (level.type == 'r' && !level.postSimulation && level.sets == variable.sets) return number;
+  }
+  throw Complaint{
+      position,
+      filled("The original level '{}' must be a real coefficient with the same arguments.", word[1])};
+}
+
 void ModelReader::variable() {
-  const auto words = qualifiers({"levels", "change", "omitted", "substituted"});
+  const auto words = variableQualifiers();
   const bool hasLevels = has(words, "levels");
   std::vector<Index> indices;
   ExpressionReader(model_, scanner_, indices).quantifiers();
@@ -156,6 +171,7 @@ void ModelReader::variable() {
   variable.number = static_cast<int>(model_.variables.size()) + 1;
   variable.status = has(words, "omitted") ? 'o' : has(words, "substituted") ? 's' : 'c';
   variable.sets = declaredSets(indices, name);
+  variable.levels = originalLevel(words, variable, name.position);
   label(variable.label);
   end();
   if (hasLevels) {

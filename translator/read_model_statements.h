@@ -38,6 +38,11 @@ class ModelReader : public language::StatementReader {
   void coefficient();
   std::string range();
   void variable();
+  std::vector<std::string> variableQualifiers() {
+    return qualifiers({"levels", "change", "omitted", "substituted", "orig_level"});
+  }
+  int originalLevel(const std::vector<std::string>& qualifiers, const language::VariableDeclaration& variable,
+                    std::size_t position);
   void levelsUpdate();
   void mapping();
   void condensed();

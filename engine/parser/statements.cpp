@@ -56,6 +56,9 @@ std::vector<std::string> StatementReader::qualifiers(std::initializer_list<std::
       throw Complaint{word.position, filled("Qualifier '{}' is not allowed here.", word.text)};
     }
     result.push_back(lowerCase(word.text));
+    if (!word.is("ORIG_LEVEL")) continue;
+    ahead.expect("=");
+    result.push_back(ahead.name("Expecting a coefficient.").text);
   } while (ahead.accept(","));
   ahead.expect(")");
   scanner_ = ahead;

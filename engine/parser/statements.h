@@ -25,7 +25,8 @@ class StatementReader {
   void postSimulationSection();
 
  protected:
-  /// Words in brackets before a statement, as in (initial). A word that isn't allowed here is refused.
+  /// Words in brackets before a statement, as in (initial). A word that isn't allowed here is refused. What
+  /// follows (orig_level = stands behind it.
   std::vector<std::string> qualifiers(std::initializer_list<std::string_view> allowed);
   static bool has(const std::vector<std::string>& words, std::string_view word);
   /// Text between # signs, if there is one here.

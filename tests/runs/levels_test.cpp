@@ -2,7 +2,7 @@
 
 #include <cmath>
 
-#include "run_test.h"
+#include "economy_run.h"
 
 namespace {
 
@@ -30,6 +30,42 @@ TEST_F(LevelsTest, EquationsInLevelsAreFulfilled) {
               testing::Pointwise(testing::FloatNear(2e-3F), {apples.soldChange, bread.soldChange}));
   const double total = 1.25 * 12 * 1.25 * 1.25 + bread.price * 12 * bread.price * bread.price;
   EXPECT_NEAR(solution.changes("p_TOTAL")[0], 100 * (total / 90 - 1), 2e-3);
+}
+
+class EconomyLevels : public EconomyRun {
+ protected:
+  /// Levels after the simulation, of all variables that have them.
+  static std::map<std::string, std::vector<float>> levelsAfter(har::Reader& solution) {
+    const auto names = solution.texts("VARS"), known = solution.texts("LVOK");
+    const auto sizes = solution.integers("VNCP").values;
+    const auto all = solution.reals("LEVA").values;
+    std::map<std::string, std::vector<float>> levels;
+    auto next = all.begin();
+    for (std::size_t v = 0; v < names.size(); ++v) {
+      if (known[v] == "y") levels[names[v]].assign(next, next + sizes[v]), next += sizes[v];
+    }
+    return levels;
+  }
+};
+
+TEST_F(EconomyLevels, MoveWithTheData) {
+  makeEconomy();
+  SolutionReader solution = simulate(PROGRAM, contentOf(SAMPLE) + "UDC file = yes ;\n");
+  har::Reader data("run.udc");
+  auto levels = levelsAfter(solution.file());
+  EXPECT_GT(levels.size(), 40);
+  for (const auto& [variable, coefficient] : std::map<std::string, std::string>{{"p0", "LEVP0"},
+                                                                                {"x1lab", "WORKERS"},
+                                                                                {"delV0TAR", "V0TAR"},
+                                                                                {"winchou", "VINCHOU"},
+                                                                                {"w0gdpexp", "V0GDPEXP"}}) {
+    const auto header = std::ranges::find(data.headers(), coefficient, &har::Header::coefficient);
+    ASSERT_NE(header, data.headers().end()) << coefficient;
+    const std::vector<float> values = data.reals(header->name).values;
+    const float largest = *std::ranges::max_element(values);
+    EXPECT_THAT(levels[variable], testing::Pointwise(testing::FloatNear(1e-5F * largest), values))
+        << variable;
+  }
 }
 
 }  // namespace
