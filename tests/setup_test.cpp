@@ -329,10 +329,18 @@ TEST(Start, TellsHowToGiveACommandFile) {
   EXPECT_THAT(testing::internal::GetCapturedStdout(), HasSubstr("setup_test -cmf <file_name>"));
 }
 
-TEST(Start, PutsMistakesInTheLogThatTheCommandFileNames) {
-  EXPECT_EQ(PreparedRun("log file = yes ; foo ;").code, "E-Error in command file input");
+void expectInNamedLog(const std::string& mistake, const std::string& code, const std::string& told) {
+  EXPECT_EQ(PreparedRun("log file = yes ;\n" + mistake).code, code);
   std::ifstream log("sim1.log");
-  EXPECT_THAT(std::string(std::istreambuf_iterator<char>(log), {}), HasSubstr("%% Unknown keyword 'foo'"));
+  EXPECT_THAT(std::string(std::istreambuf_iterator<char>(log), {}), HasSubstr(told));
+}
+
+TEST(Start, PutsMistakesInTheLogThatTheCommandFileNames) {
+  expectInNamedLog("foo ;", "E-Error in command file input", "%% Unknown keyword 'foo'");
+}
+
+TEST(Start, PutsUnreadableLinesThereToo) {
+  expectInNamedLog("\a ;", "E-Control character in Command file", "%% Found a Control Character");
 }
 
 TEST(Start, NeverWritesTheLogOverData) {

@@ -193,10 +193,15 @@ void kgrcmf(const std::filesystem::path& name) {
                    .place = "   at character position {} of line number {}.",
                    .code = "E-Control character in Command file"});
   StatementReader reader;
-  for (std::string line; file.readLine(line);) {
-    check.clean(line);
-    say("{}", line);
-    reader.line(ovisex(line));
+  try {
+    for (std::string line; file.readLine(line);) {
+      check.clean(line);
+      say("{}", line);
+      reader.line(ovisex(line));
+    }
+  } catch (const Failure&) {  // the user looks for the reason in his LOG file
+    openNamedLog();
+    throw;
   }
   reader.end();
   say("\n (Finished reading the command file.)");

@@ -172,7 +172,11 @@ void klcdpd(bool hasClosure, const Options& options) {
   };
   const int displays = options.displays ? rxinc5::numds : 0, writes = options.writes ? rxinc5::numwr : 0;
   const int assertions = kgbas1::doasch == kgbas1::Assertions::Ignore ? 0 : rxinc5::numas;
-  bool any = false;
+  bool any = options.equations && rxinc1::numceq > 0;
+  if (any) {
+    say("     o can create the Equations file{}",
+        rxinc1::numceq == rxinc1::numeq ? "" : " (for the condensed system)");
+  }
   for (const auto& [count, does, what] : {Capability{displays, "produce", "DISPLAYs"},
                                           {writes, "carry out", "WRITEs"},
                                           {assertions, "check", "ASSERTIONs"},
