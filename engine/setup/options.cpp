@@ -33,7 +33,8 @@ using Modify = SolveSettings::Modify;
 constexpr float unlimited = std::numeric_limits<float>::max();
 
 /// Statements that this program understands but has no use for: it does the same with and without them.
-constexpr std::string_view needless[] = {"M28",
+constexpr std::string_view needless[] = {"Auxiliary files",
+                                         "M28",
                                          "randomize",
                                          "share_memory",
                                          "ma48",
