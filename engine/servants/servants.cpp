@@ -49,6 +49,7 @@ class Passage {
   template <class Item>
   void carry(Item* items, std::size_t count) {
     static_assert(std::is_trivially_copyable_v<Item>);
+    if (count == 0) return;
     const std::size_t carried = direction_ == Direction::In ? std::fwrite(items, sizeof(Item), count, file_)
                                                             : std::fread(items, sizeof(Item), count, file_);
     if (carried != count) fail("E-Unable to hand over the results of a servant");
