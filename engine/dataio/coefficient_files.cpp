@@ -239,6 +239,7 @@ void kgwacv(const RunPosition& position) {
     writeValues(*before, false, false);
   } else if (position.postSimulation == 1 || position.postSimulation == 3) {
     const bool ofReports = position.postSimulation == 3;
+    if (before && ofReports) say("\n (Completing the Solution Coefficients (SLC) file.)");
     if (before) writeValues(*before, ofReports, !ofReports);
     if (coefficientFiles.udc.empty()) return;
     say("\n (Writing post-simulation values of all Coefficients to UDC file.)\n");

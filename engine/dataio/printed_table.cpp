@@ -107,8 +107,9 @@ class TablePrinter {
       const int at = running ? 0 : static_cast<int>(matrix % size) + 1;
       if (!running) matrix /= size;
       positions += (k == 1 ? "(" : ", ") + (running ? "1-" + std::to_string(size) : std::to_string(at));
-      names +=
-          (k == 1 ? "(" : ",") + (running ? rxinc5::stnm(section_.sets[i]) : "\"" + elementOf(k, at) + "\"");
+      const std::string quote = isNamed(k) ? "\"" : "";
+      names += (k == 1 ? "(" : ",") +
+               (running ? rxinc5::stnm(section_.sets[i]) : quote + elementOf(k, at) + quote);
     }
     return "Next submatrix contains numbers from " + positions + ") " + names + ")";
   }

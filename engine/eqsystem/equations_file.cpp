@@ -38,19 +38,6 @@ struct Columns {
   }
 };
 
-/// What is known of the levels of each variable: lv a levels variable, ol a value it starts from, ln nothing.
-std::vector<std::string> levelsLines() {
-  std::vector<std::string> lines;
-  for (const int v : condensedVariables()) {
-    const int link = rxinc1::vclev(v);
-    const char* const code = link == 0 ? "ln" : link > 0 && rxinc1::csdif(link) == v ? "lv" : "ol";
-    const std::string levels = link > 0 ? rxinc1::csnam(link) : link < 0 ? rxinc1::vclevc(v) : "";
-    const std::string line = std::string(" ") + code + ' ' + padded(rxinc1::vcnam(v), 15) + ' ' + levels;
-    lines.emplace_back(withoutTrailingBlanks(line));
-  }
-  return lines;
-}
-
 std::vector<std::string> letters(const Store<char>& column) {
   std::vector<std::string> texts;
   for (const char letter : column) texts.emplace_back(1, letter);
@@ -61,7 +48,7 @@ void writeFile(har::Writer& file, const WholeMatrix& matrix) {
   beginFile(file, FileKind::Equations, {});
   writeLayout(file);
   writeProgram(file, "Equations");
-  file.texts("VCLE", "Info about levels value of variables lv=levels var, ol=ORIG_LEV", levelsLines(), 80);
+  writeLevelsLinks(file, true);
   const ModelDescription model = describeModel(DescribedVariables::System, false);
   for (const Part part : {Part::Sets, Part::Elements, Part::Arguments, Part::Equations, Part::Subsets})
     write(file, model, part);

@@ -11,6 +11,7 @@
 #include "registry/rxinc5.h"
 #include "support/failure.h"
 #include "support/messages.h"
+#include "support/names.h"
 
 namespace {
 
@@ -205,4 +206,17 @@ Selection rptrd(har::Reader& file, std::string_view header, std::vector<int> var
   Routine here{"RPTRD"};
   return Selection::from(std::move(variables),
                          {file.integers(header).values, file.integers(listHeader(header)).values});
+}
+
+void writeLevelsLinks(har::Writer& file, bool onlyOfSystem) {
+  std::vector<std::string> lines;
+  for (int v = 1; v <= rxinc1::numvc; ++v) {
+    if (onlyOfSystem && rxinc1::vcstat(v) != 'c') continue;
+    const int link = rxinc1::vclev(v);
+    const char* const code = link == 0 ? "ln" : link > 0 && rxinc1::csdif(link) == v ? "lv" : "ol";
+    const std::string levels = link > 0 ? rxinc1::csnam(link) : link < 0 ? rxinc1::vclevc(v) : "";
+    const std::string line = std::string(" ") + code + ' ' + padded(rxinc1::vcnam(v), 15) + ' ' + levels;
+    lines.emplace_back(withoutTrailingBlanks(line));
+  }
+  file.texts("VCLE", "Info about levels value of variables lv=levels var, ol=ORIG_LEV", lines, 80);
 }

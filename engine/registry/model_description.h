@@ -53,3 +53,6 @@ ModelDescription readModelDescription(har::Reader& file);
 /// under a second header, whose fourth letter is L.
 void wrptr(har::Writer& file, std::string_view header, std::string_view longName, const Selection& chosen);
 Selection rptrd(har::Reader& file, std::string_view header, std::vector<int> variables);
+
+/// What is known of the levels of each variable: lv a levels variable, ol a value it starts from, ln nothing.
+void writeLevelsLinks(har::Writer& file, bool onlyOfSystem);

@@ -265,6 +265,7 @@ const Row rows[] = {
     {"SSMP", "", describe<Part::Subsets>},
     {"VCAR", "", describe<Part::Arguments>},
     {"VCST", "", describe<Part::Status>},
+    {"VCLE", "", [](har::Writer& file, C) { writeLevelsLinks(file, false); }},
 
     {"NS1A", "", writeParts},
     {"CUMS", "Cumulative solution (cum-retained endogenous components only)",
