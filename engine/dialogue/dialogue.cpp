@@ -6,6 +6,7 @@
 #include <fstream>
 
 #include "dialogue/options_menu.h"
+#include "registry/rxinc1.h"
 #include "setup/command_file.h"
 #include "setup/options.h"
 #include "setup/statement_forms.h"
@@ -44,7 +45,8 @@ void showForms(std::string_view start) {
 
 /// Takes statements as the user types them, each on as many lines as it needs.
 void typeStatements(std::string_view what) {
-  say("\n Type in the {}, each ended by \";\".\n After the last one press RETURN at the beginning of a line.",
+  say("\n Type in the {}, each ended by \";\".\n"
+      " When there are no more press RETURN at the beginning of a line.",
       what);
   std::string text;
   while (true) {
@@ -104,10 +106,11 @@ void withAnswers(Questions questions, const std::function<void()>& part) {
 }
 
 void askOptions(bool again) {
-  if (again) typeStatements("statements that you want in the Command file");
+  if (again) typeStatements("statements that you know already");
 }
 
 void askSolution(bool) {
+  if (!setup::options.simulation || !setup::options.equations || !rxinc1::pgdsim) return;
   if (!isGiven("method")) {
     say("\n Which solution method do you want to use: gragg [g] (the default),\n"
         "   midpoint [m], euler [e] or johansen [j] ?");
@@ -150,15 +153,17 @@ void writeCommandFile() {
   TextFile file;
   if (!file.open(ovcm::commandFile, TextFile::Mode::Create)) fail("E-Unable to open Command file");
   file.writeLine(firstLine);
-  const auto write = [&file](std::string_view line) {
-    std::string text;
-    for (const char c : line) text += c == '!' ? "!!" : std::string(1, c);
-    file.writeLine(text);
+  int lines = 1;
+  const auto write = [&](std::string_view text) {
+    std::string line;
+    for (const char c : text) line += c == '!' ? "!!" : std::string(1, c);
+    file.writeLine(line);
+    lines += 1 + static_cast<int>(std::ranges::count(line, '\n'));
   };
-  for (const Statement& statement : ovcm::statements) {
+  for (Statement& statement : ovcm::statements) {
+    statement.line = lines + 1;
     if (statement.word(1) == "verbal") {
-      write("verbal description =");
-      write(statement.word(4) + ';');
+      write("verbal description =\n" + statement.word(4) + ';');
       continue;
     }
     std::string line;

@@ -182,6 +182,6 @@ void kgcmf() {
     oviefn(filled("{} is", file.what), file.name);
     report(file.label, fs::absolute(file.name).string());
   }
-  if (ovcm::statements.empty()) return;
+  if (ovcm::statements.empty() || ovcm::isBeingMade) return;
   say("\n (Inputs have been taken from the Command file\b '{}') ", fs::absolute(ovcm::commandFile).string());
 }

@@ -2,6 +2,8 @@
 
 #include "support/answers.h"
 
+#include <cstdio>
+
 #include "support/constants.h"
 #include "support/failure.h"
 #include "support/line_check.h"
@@ -50,6 +52,7 @@ std::string nextLine() {
     failForGood("E--END OF FILE DURING READ");
   }
   if (given.isOpen()) letUserGoOn();
+  std::fflush(stdout);  // the question may go through a pipe
   if (!typedLine(line)) {
     say("\n  **STOP since end of file reached during\n    a read statement from default input unit *.");
     failForGood("E--END OF FILE DURING READ");

@@ -128,6 +128,9 @@ bool accepted(const std::function<void()>& work) {
     if (!canAskAgain) throw;
     canAskAgain = before;
     return false;
+  } catch (...) {
+    canAskAgain = before;
+    throw;
   }
   canAskAgain = before;
   return true;
