@@ -305,6 +305,35 @@ TEST_F(Support, UserNamesAFileThatCanBeOpened) {
   EXPECT_THAT(tried, ElementsAre("bad.sl4", "good.sl4", "given.SL4", "given", "given"));
 }
 
+TEST_F(Support, AnswersAreOneLineWithoutItsComment) {
+  const std::string longest(500, 'x');
+  const std::vector<std::string> answers = {
+      "! nothing", "a\tb  ! and more", "",         "1!!2\r", longest + " !", "Y", " n",
+      "?",         longest + 'x',      "last\x1a", "",       "more"};
+  std::size_t next = 0;
+  typedLine = [&](std::string& line) {
+    line = answers.at(next);
+    return ++next <= answers.size();
+  };
+  const std::string shown = shownBy([&] {
+    for (const std::string& answer : {std::string("a b"), std::string(), std::string("1!2"), longest})
+      EXPECT_EQ(ovincs(), answer);
+    EXPECT_EQ(ansck("yn"), 'y');
+    EXPECT_EQ(ansck(" yn"), 'n');
+    EXPECT_EQ(failureOf([] {
+                settings.askAgain = false;
+                ansck("yn");
+              }),
+              "E-Unexpected choice in batch");
+    EXPECT_EQ(failureOf(ovincs), "E-Terminal input too long");
+    EXPECT_EQ(ovincs() + ovincs(), "last");
+    settings.askAgain = true;  // which doesn't help here
+    EXPECT_EQ(failureOf([] { accepted(ovincs); }), "E-Control character in Stored-input file/terminal input");
+  });
+  EXPECT_THAT(shown, HasSubstr("Control-Z character in the terminal data (or input file)\n"
+                               "    at character position 5 in line 10."));
+}
+
 TEST_F(Support, FileNames) {
   EXPECT_EQ(ovsuf("sln"), ".sl4");
   EXPECT_EQ(ovchsf("my.run.SL4", ".sl4", ovsuf("swk")), "my.run.swk");
