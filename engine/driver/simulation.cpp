@@ -143,8 +143,8 @@ void Simulation::solveSubinterval() {
     const bool isServed = kgpf1.calculation > kgpf1.calculations - options_.servants;
     std::optional<FinishedCalculation> finished =
         isServed ? servants_.collect(kgpf1.calculation) : solveCalculation();
-    attempt_.finished = finished.has_value();
-    if (!finished) break;
+    attempt_.finished = finished && !subintervals_.isBrokenOff();
+    if (!attempt_.finished) break;
     keep(std::move(*finished));
   }
   servants_.stop();
@@ -172,7 +172,8 @@ SolutionParts Simulation::extrapolate() {
   useData(updated.data);
   attempt_.data = updated.accuracy.figures;
   attempt_.solution = accuracy_->figures();
-  if (!goesOn(updated.inRange, Tested::Extrapolated)) return {};
+  if (subintervals_.isBrokenOff()) attempt_.finished = false;
+  if (!attempt_.finished || !goesOn(updated.inRange, Tested::Extrapolated)) return {};
   accuracy_->judgeSubinterval(updated.accuracy);
   kgcshs(variables_, reached.front(), {0, kgpf1.done + kgpf1.length});
   return reached;
@@ -374,6 +375,7 @@ void Simulation::alterEquations(const SolveReport& singular) {
   options_.method = Method::Euler;
   options_.steps = {1};
   options_.subintervals = 1;
+  options_.servants = 0;
   options_.automatic.on = false;
   subintervals_ = Subintervals(options_, {});
   kgpf1.steps = kgpf1.passes = kgpf1.calculations = kgpf1.subintervals = 1;

@@ -43,6 +43,14 @@ bool Subintervals::next() {
   return true;
 }
 
+bool Subintervals::isBrokenOff() {
+  const std::pair here{kgpf1.subinterval, kgpf1.calculation};
+  if (std::erase(automatic_.brokenOff, here) == 0) return false;
+  say("[CONTSI,RTSIOK set false after {} (command line).]",
+      kgpf1.calculation <= kgpf1.calculations ? "this KMSTSL" : "KGUDEX");
+  return true;
+}
+
 double Subintervals::accuracyOf(const Attempt& attempt) const {
   std::int64_t all = 0, good = 0;
   const auto count = [&](const AccuracyTally::Figures& figures) {

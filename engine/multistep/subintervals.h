@@ -26,6 +26,9 @@ class Subintervals {
   /// False when the whole shock has been applied.
   bool next();
 
+  /// Whether the command line has the attempt broken off after the current calculation, or at its end.
+  bool isBrokenOff();
+
   /// Whether the results of the current subinterval are good enough; decides how long the next attempt is.
   Verdict kgacok(const Attempt& attempt);
 

@@ -4,6 +4,7 @@
 // kgchel, settings ...); one table in options.cpp fills them all.
 
 #include <string>
+#include <utility>
 #include <vector>
 
 #include "multistep/calculation.h"
@@ -19,10 +20,11 @@ struct AutomaticAccuracy {
   float shortest = 1.0E-6F;  ///< subinterval, as a part of the simulation
   char atShortest = 's';  ///< if the shortest one isn't accurate enough, the run stops 's' or continues 'c'
 
-  // To see what happens then, subintervals can be done again that are accurate enough:
-  int refusedOnce = 0;       ///< this subinterval, the first time
-  int refusedAttempt = 0;    ///< or this attempt, counted over the whole run
-  bool refusesLast = false;  ///< the one that would end the simulation, once
+  // To see what happens then, subintervals can be done again that nothing is wrong with:
+  std::vector<std::pair<int, int>> brokenOff;  ///< once after this subinterval and calculation, 4 for its end
+  int refusedOnce = 0;                         ///< this subinterval, the first time
+  int refusedAttempt = 0;                      ///< or this attempt, counted over the whole run
+  bool refusesLast = false;                    ///< the one that would end the simulation, once
 };
 
 /// Newton corrections make up for what the linear steps leave over.

@@ -34,6 +34,13 @@ void readDeemedInaccurate() {
   options.automatic.refusedOnce = takeInteger("aaflsi =").value_or(0);
   options.automatic.refusedAttempt = takeInteger("aaflsia =").value_or(0);
   options.automatic.refusesLast = takeWord("aafllast =").has_value();
+  if (const std::optional<int> subinterval = takeInteger("csifludexsi ="))
+    options.automatic.brokenOff.emplace_back(*subinterval, mostCalculations + 1);
+  if (const Statement* const statement = cmgnck("csiflud =")) {
+    const std::vector<std::string> place = statement->wordsFrom(3);
+    if (place.size() != 2) fail("E-Expect two integers after \"-csiflud=\"");
+    options.automatic.brokenOff.emplace_back(*ovctip(place[0]), *ovctip(place[1]));
+  }
 }
 
 const Option automaticAccuracy[] = {

@@ -144,6 +144,8 @@ constexpr Key keys[] = {
     {"aaflsi", Value::Whole, "aaflsi = {} ;", ""},
     {"aaflsia", Value::Whole, "aaflsia = {} ;", ""},
     {"aafllast", Value::None, "aafllast = yes ;", ""},
+    {"csifludexsi", Value::Whole, "csifludexsi = {} ;", " [CSIFLUDEXSI set to {} (command line)]"},
+    {"csiflud", Value::List, "csiflud = {} ;", " [CSIFLUD set to KSINT,KMSTSL={} (command line)]"},
     {"tr", Value::None, "LU decompose transpose = yes ;", "[Will LU decompose transpose (command line)]"},
     {"m28", Value::None, "M28 = yes ;", "[Will use MA28 (command line)]"},
     {"nosim", Value::None, "simulation = no ;", "[Not doing a simulation (command line)]"},

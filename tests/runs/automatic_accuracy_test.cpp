@@ -76,6 +76,18 @@ TEST_F(AutomaticAccuracyRun, RefusedResultsLeaveNoTrace) {
   EXPECT_THAT(contentOf("redone.xac"), HasSubstr("Subinterval length reduced to 0.20000000."));
 }
 
+TEST_F(AutomaticAccuracyRun, TheCommandLineCanHaveGoodSubintervalsDoneAgain) {
+  write("run.cmf", commands("shock need = uniform 10 ;\nsteps = 2 4 6 ;\n"));
+  for (const char* key : {"-aaflsi=1", "-aaflsia=2", "-aafllast", "-csiflud=2,3", "-csifludexsi=1"}) {
+    EXPECT_EQ(ChildProcess(MARKET, {"-cmf", "run.cmf", "-aa", key}, "run.out").wait(), 0) << key;
+    const std::string told = contentOf("run.out");
+    const auto redone = told.find(" +++>  Redoing subinterval number ");
+    EXPECT_NE(redone, std::string::npos) << key;
+    EXPECT_EQ(told.find("Redoing subinterval", redone + 30), std::string::npos) << key;
+    EXPECT_NEAR(SolutionReader("run.sl4").changes("p")[0], truth(10, 0, 0).at("p")[0], 1e-3) << key;
+  }
+}
+
 TEST_F(AutomaticAccuracyRun, StopsWhenAccuracyIsOutOfReach) {
   const std::string accuracy =
       "automatic accuracy = yes ;\naccuracy figures = 6 ;\naccuracy percent = 100 ;\n"
