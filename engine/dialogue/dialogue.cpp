@@ -147,14 +147,14 @@ void askDescription(bool) {
   readStatements("verbal description =" + text + ";");
 }
 
-void writeCommandFile() {
-  if (!ovcm::isBeingMade) return;
-  ovcm::isBeingMade = false;
-  TextFile file;
+namespace {
+
+/// Writes all statements and notes where each stands.
+void write(TextFile& file) {
   if (!file.open(ovcm::commandFile, TextFile::Mode::Create)) fail("E-Unable to open Command file");
   file.writeLine(firstLine);
   int lines = 1;
-  const auto write = [&](std::string_view text) {
+  const auto writeLines = [&](std::string_view text) {
     std::string line;
     for (const char c : text) line += c == '!' ? "!!" : std::string(1, c);
     file.writeLine(line);
@@ -163,18 +163,36 @@ void writeCommandFile() {
   for (Statement& statement : ovcm::statements) {
     statement.line = lines + 1;
     if (statement.word(1) == "verbal") {
-      write("verbal description =\n" + statement.word(4) + ';');
+      writeLines("verbal description =\n" + statement.word(4) + ';');
       continue;
     }
     std::string line;
     for (const std::string& word : statement.words) {
       if (line.size() + word.size() > 77) {
-        write(line);
+        writeLines(line);
         line = " ";
       }
       line += (line.empty() ? "" : " ") + word;
     }
-    write(line);
+    writeLines(line);
   }
+}
+
+}  // namespace
+
+void writeCommandFile() {
+  if (!ovcm::isBeingMade) return;
+  TextFile file;
+  write(file);
   file.close();
+  ovcm::isBeingMade = false;
+}
+
+void keepAnswers() {
+  if (!ovcm::isBeingMade || ovcm::statements.empty()) return;
+  failureOf([] {  // the run has failed already
+    TextFile file;
+    write(file);
+    file.keepIncomplete();
+  });
 }

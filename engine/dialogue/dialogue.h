@@ -26,3 +26,6 @@ void withAnswers(Questions questions, const std::function<void()>& part);
 
 /// The last question has been answered: the Command file is written.
 void writeCommandFile();
+
+/// A run that has failed keeps what it knows so far of a Command file that isn't whole.
+void keepAnswers();

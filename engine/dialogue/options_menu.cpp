@@ -22,6 +22,7 @@
 #include "support/messages.h"
 #include "support/names.h"
 #include "support/numbers.h"
+#include "support/report_file.h"
 #include "support/settings.h"
 #include "support/text_file.h"
 
@@ -177,7 +178,7 @@ std::string_view mark(std::string_view code) {
 }
 
 /// A line of a screen, whose blanks count.
-void showLine(const std::vector<std::string_view>& parts) {
+void sayLine(const std::vector<std::string_view>& parts) {
   std::string line;
   for (const std::string_view part : parts) line += part;
   say("{}", line);
@@ -185,8 +186,8 @@ void showLine(const std::vector<std::string_view>& parts) {
 
 void showTop(std::string_view title, std::size_t indent) {
   say("\n\n {}\n\n", std::string(60, '+'));
-  showLine({std::string(indent, ' '), title, " OPTIONS"});
-  showLine({std::string(13, ' '), "( --> indicates those in effect )"});
+  sayLine({std::string(indent, ' '), title, " OPTIONS"});
+  sayLine({std::string(13, ' '), "( --> indicates those in effect )"});
 }
 
 struct ScreenLine {
@@ -213,19 +214,19 @@ constexpr ScreenLine screen[] = {
 void kgdop() {
   showTop("KELMAR-GENERATED PROGRAM", 19);
   say("");
-  showLine({"  ", basicMark("bat"), " BAT Run in batch          ", basicMark("sti"),
-            " STI Take inputs from a Stored-input file"});
-  showLine({"  ", basicMark("bpr"), " BPR Brief prompts         ", basicMark("sif"),
-            " SIF Store inputs on a file"});
-  showLine({"  ", basicMark("log"), " LOG Output to log file    ", basicMark("asi"),
-            " ASI Add to incomplete Stored-input file"});
+  sayLine({"  ", basicMark("bat"), " BAT Run in batch          ", basicMark("sti"),
+           " STI Take inputs from a Stored-input file"});
+  sayLine({"  ", basicMark("bpr"), " BPR Brief prompts         ", basicMark("sif"),
+           " SIF Store inputs on a file"});
+  sayLine({"  ", basicMark("log"), " LOG Output to log file    ", basicMark("asi"),
+           " ASI Add to incomplete Stored-input file"});
   for (const ScreenLine& line : screen) {
     std::string left;
     if (!line.left.empty())
       left = "  " + std::string(mark(lowerCase(line.left))) + ' ' + padded(line.left, 3) + ' ' +
              std::string(line.leftText);
     const std::string_view code = trimmed(line.right);
-    showLine({padded(left, 32), code.empty() ? "" : mark(lowerCase(code)), line.right, line.rightText});
+    sayLine({padded(left, 32), code.empty() ? "" : mark(lowerCase(code)), line.right, line.rightText});
   }
   say("\n Select an option   :  <opt>      Deselect an option      : -<opt>\n"
       " Help for an option : ?<opt>      Help on all options     : ??\n"
@@ -245,7 +246,7 @@ void kgdxo1() {
       {"D1C", "In display files, show 1-dimensional array as a column"},
       {"DOI", "In display files, omit \"identical\" row messages"},
       {"NEL", "No element labels on ROW_ORDER or COL_ORDER text files"}};
-  for (const auto& [code, text] : lines) showLine({"    ", mark(lowerCase(code)), " ", code, " ", text});
+  for (const auto& [code, text] : lines) sayLine({"    ", mark(lowerCase(code)), " ", code, " ", text});
   say("\n  Select an option   :  <opt>      Deselect an option      : -<opt>\n"
       "  Help for an option : ?<opt>      Help on all options     : ??\n"
       "  Redisplay options  : /           Return to other Options : Carriage return");
@@ -353,6 +354,14 @@ Next chooseProgramOption(CommandLine& line, const std::string& code, bool select
   return Next::Prompt;
 }
 
+/// Tells the report file who the program is and where the answers come from.
+void reportAnswers() {
+  constexpr std::string_view word = "Release ", release = constants::release;
+  report("Release", release.substr(release.find(word) + word.size()));
+  const auto file = answerFile();
+  if (!file.empty()) report(answerSource() == AnswerSource::File ? "STI file" : "ASI file", file.string());
+}
+
 }  // namespace
 
 void refuseRetiredOption() {
@@ -372,6 +381,9 @@ void kgcop(CommandLine& line) {
     kgdop();
   }
   if (!line.commandFile.empty()) say(" (Taking inputs from a command file.)");
-  for (const auto& [statement, choice] : choices)
-    line.choices.push_back({std::string(statement), filled("{} = {} ;", statement, choice.value)});
+  for (const auto& [statement, choice] : choices) {
+    const std::string phrase(statement.substr(0, statement.find(" all")));  // any check-on-read wins over all
+    line.choices.push_back({phrase, filled("{} = {} ;", statement, choice.value)});
+  }
+  reportAnswers();
 }

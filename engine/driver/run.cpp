@@ -69,6 +69,7 @@ int run(const Model& program, const std::filesystem::path& auxiliaryStem, int co
     setUp(auxiliaryStem, {words + 1, words + count});
     carryOut();
   });
+  keepAnswers();
   kgcmf();
   return ovstop(failure);
 }

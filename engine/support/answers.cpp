@@ -102,6 +102,10 @@ AnswerSource answerSource() {
   return goesOn ? AnswerSource::FileThenUser : AnswerSource::File;
 }
 
+fs::path answerFile() {
+  return given.isOpen() ? fs::absolute(given.name()) : fs::path();
+}
+
 bool areAnswersStored() {
   return kept.isOpen();
 }

@@ -23,6 +23,8 @@ char ansck(std::string_view letters);
 
 enum class AnswerSource { User, File, FileThenUser };
 AnswerSource answerSource();
+/// The full name of the Stored-input file that answers for the user; empty when none does.
+std::filesystem::path answerFile();
 
 /// Lets a Stored-input file answer for the user. False when it can't be opened; the user has been told why.
 /// goesOn: at its end the user goes on himself, and his answers are added to it.

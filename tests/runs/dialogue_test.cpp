@@ -96,6 +96,9 @@ TEST_F(DialogueTest, EndsWithItsAnswers) {
     EXPECT_FALSE(std::filesystem::exists("new.cmf"));
   }
   EXPECT_EQ(contentOf("mine.cmf"), "steps = 2 ;\n");  // it wasn't made from answers
+  const std::string told = contentOf("run.out"), kept = "(possibly incomplete) file '";
+  const std::size_t name = told.find(kept) + kept.size();
+  EXPECT_THAT(contentOf(told.substr(name, told.find('\'', name) - name)), HasSubstr("steps = 2 ;"));
 }
 
 TEST_F(DialogueTest, TheMenuStandsForStatements) {
@@ -116,8 +119,9 @@ TEST_F(DialogueTest, TheMenuStandsForStatements) {
 }
 
 TEST_F(DialogueTest, ACommandFileCanBeNamedInTheMenu) {
-  write("wanted.cmf", "eaa = no ;\nmethod = johansen ;\n" + commands("shock need = uniform 10 ;"));
-  const Ending ending = answer(MARKET, "eaa\ncpu\ncmf\nnone.cmf\n\nwanted.cmf\n");
+  write("wanted.cmf", "eaa = no ;\ncheck-on-read sets = no ;\nmethod = johansen ;\n" +
+                          commands("shock need = uniform 10 ;"));
+  const Ending ending = answer(MARKET, "eaa\ncpu\ncrn\ncmf\nnone.cmf\n\nwanted.cmf\n");
   EXPECT_EQ(ending.status, 0) << ending.told;
   EXPECT_THAT(ending.told, HasSubstr("(Not echoing all activity.)"));  // the file has the last word
   EXPECT_THAT(ending.told, HasSubstr("(Reporting CPU times.)"));
@@ -147,7 +151,8 @@ TEST_F(DialogueTest, AReportFileTellsOtherProgramsOfTheRun) {
   EXPECT_EQ(answer(MARKET, "rpt\nrun.rpt\ncmf\nwanted.cmf\n").status, 0);
   const std::string report = contentOf("run.rpt"), folder = std::filesystem::current_path().string() + '/';
   for (const std::string& line :
-       {std::string("[Result]"), "File 1 = " + folder + "market.har", std::string("Number of IOU files = 2"),
+       {std::string("[Result]"), std::string("Release = 11.0-001   November 2011>"),
+        "File 1 = " + folder + "market.har", std::string("Number of IOU files = 2"),
         std::string("Number multistep solutions = 2"), std::string("Solution steps 2 = 4"),
         "Solution file = " + folder + "wanted.sl4", std::string("Status = ok")}) {
     EXPECT_THAT(report, HasSubstr(line + '\n'));
