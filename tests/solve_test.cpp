@@ -16,7 +16,7 @@
 
 #include "solve/lu/lu.h"
 #include "solve/pass_system.h"
-#include "solve/pivot_files.h"
+#include "solve/lu_file.h"
 #include "support/allocation.h"
 #include "support/failure.h"
 
@@ -443,43 +443,16 @@ TEST(Solve, EndsWithAMessageWhenMemoryIsShort) {
 }
 
 /// A place for the files of one test.
-class PivotFiles : public testing::Test {
+class LuFile : public testing::Test {
  protected:
-  PivotFiles() : folder_(std::filesystem::temp_directory_path() / ("solve_test" + std::to_string(getpid()))) {
+  LuFile() : folder_(std::filesystem::temp_directory_path() / ("solve_test" + std::to_string(getpid()))) {
     std::filesystem::create_directories(folder_);
   }
-  ~PivotFiles() override { std::filesystem::remove_all(folder_); }
+  ~LuFile() override { std::filesystem::remove_all(folder_); }
   std::filesystem::path folder_;
 };
 
-TEST_F(PivotFiles, LetAServantGoOnWithKnownPivots) {
-  Random random(11);
-  LeftSide left = random.system(3000, 40, 2);  // enough entries for arrays of several records
-  const std::vector<float> right = random.column(left.size);
-  Simulation master;
-  master.solve(left, right);
-  RecordFile file(folder_ / "pivots.pwk", RecordFile::Mode::Create);
-  writePivots(master.memory, file);
-  Simulation servant;
-  servant.memory = readPivots(file, left.size);
-  servant.position.pass = 2;
-  EXPECT_EQ(servant.solve(left, right), master.solve(left, right));
-  EXPECT_TRUE(servant.report.reused);
-
-  // With a second group: the pivots of a later pass with other positions.
-  LeftSide other = random.system(3000, 40, 2);
-  master.settings.keepAdding = false;
-  master.solve(other, right);
-  ASSERT_FALSE(master.report.reused);
-  writePivots(master.memory, file);
-  servant.memory = readPivots(file, left.size);
-  EXPECT_EQ(servant.solve(other, right), master.solve(other, right));
-  EXPECT_TRUE(servant.report.reused);
-
-  EXPECT_EQ(failureOf([&] { readPivots(file, left.size - 1); }).substr(0, 2), "E-");
-}
-
-TEST_F(PivotFiles, LetALaterRunStartWithKnownPivots) {
+TEST_F(LuFile, LetsALaterRunStartWithKnownPivots) {
   Random random(12);
   const LeftSide left = random.system(200, 60, 2);
   const std::vector<float> right = random.column(left.size);
@@ -495,9 +468,11 @@ TEST_F(PivotFiles, LetALaterRunStartWithKnownPivots) {
       file.close();
     }
     har::Reader file(path);
-    EXPECT_EQ(uxusp(file), 0.25F);
     Simulation later;
+    later.settings.reusePivots = false;  // from pass to pass
+    later.settings.scale = !scaled;
     later.memory = uxrlu(file, left, later.settings);
+    EXPECT_EQ(later.settings.threshold, 0.25F);
     EXPECT_EQ(later.settings.scale, scaled);
     EXPECT_EQ(later.solve(left, right), solution);
     EXPECT_TRUE(later.report.reused);
@@ -510,7 +485,7 @@ TEST_F(PivotFiles, LetALaterRunStartWithKnownPivots) {
   }
 }
 
-TEST_F(PivotFiles, AreRefusedWhenTheirWordsMakeNoSense) {
+TEST_F(LuFile, IsRefusedWhenItsWordsMakeNoSense) {
   const LeftSide left = leftSide(6, blocks);
   Simulation run;
   run.solve(left, std::vector<float>(6, 1.0F));
@@ -524,7 +499,7 @@ TEST_F(PivotFiles, AreRefusedWhenTheirWordsMakeNoSense) {
   const std::vector<int> rows = good.integers("IR48").values;
   const auto read = [&](const std::vector<int>& someKeep, const std::vector<int>& someRows) {
     har::Writer file(folder_ / "other");
-    file.copy(good, "MA48");
+    for (const char* header : {"UVAL", "MA48"}) file.copy(good, header);
     file.integers("IR48", "", someRows);
     file.integers("IK48", "", someKeep);
     file.close();
@@ -532,6 +507,9 @@ TEST_F(PivotFiles, AreRefusedWhenTheirWordsMakeNoSense) {
     return failureOf([&] { uxrlu(other, left, run.settings); });
   };
   EXPECT_EQ(read(keep, rows), "");
+  std::vector<int> withFactors = rows;  // as earlier programs wrote them
+  withFactors.resize(2 * rows.size(), 1);
+  EXPECT_EQ(read(keep, withFactors), "");
   for (std::size_t word = 0; word < keep.size(); ++word) {
     const bool needed = (word < 12 || word >= 24) && (word < 38 || (word - 38) % 3 != 2 || word == 40);
     for (const int wrong : {-1000000, 0, 1000000}) {
@@ -540,7 +518,8 @@ TEST_F(PivotFiles, AreRefusedWhenTheirWordsMakeNoSense) {
       changed[word] = wrong;
       const bool harmless =
           wrong == 0 && word >= 38 && (word - 38) % 3 == 1;  // all pivots in the full matrix
-      EXPECT_EQ(read(changed, rows), harmless ? "" : "E-NIKeep1Read error") << word << " " << wrong;
+      const char* const code = word == 37 ? "E-LHSNZ mismatch on LU file" : "E-NIKeep1Read error";
+      EXPECT_EQ(read(changed, rows), harmless ? "" : code) << word << " " << wrong;
     }
   }
   for (std::size_t word = 0; word < rows.size(); ++word) {

@@ -225,7 +225,8 @@ struct OldClosure {
   const Statement* statement = nullptr;
   std::string_view kind;  ///< environment, solution or lu
   std::string file;
-  bool modifies = false;  ///< further statements change it
+  bool modifies = false;    ///< further statements change it
+  bool withPivots = false;  ///< of an LU file
 };
 
 OldClosure oldClosure() {
@@ -233,8 +234,10 @@ OldClosure oldClosure() {
     const char* phrase;
     std::size_t kind, file;  // words of the statement
   };
-  constexpr Form forms[] = {
-      {"use environment file", 2, 4}, {"take closure from", 4, 6}, {"modify closure from", 4, 6}};
+  constexpr Form forms[] = {{"use lu file", 2, 4},
+                            {"use environment file", 2, 4},
+                            {"take closure from", 4, 6},
+                            {"modify closure from", 4, 6}};
   for (const Form& form : forms) {
     const Statement* const statement = cmgnck(form.phrase);
     if (!statement) continue;
@@ -242,7 +245,12 @@ OldClosure oldClosure() {
       say("%% Found more than one command beginning with \n '{}'\n This should not happen.", form.phrase);
       fail("E-Repeated command not allowed here");
     }
-    OldClosure old{statement, statement->word(form.kind), statement->word(form.file), &form == &forms[2]};
+    OldClosure old{statement, statement->word(form.kind), statement->word(form.file), &form == &forms[3],
+                   &form == &forms[0]};
+    if (old.withPivots && setup::options.solving.transpose) {
+      say("\n Cannot use LU file here. Can only take closure from it.");
+      fail("E-Cannot use LU file");
+    }
     if (!old.modifies && (isGiven("exogenous") || isGiven("endogenous") || isGiven("swap"))) {
       say(" %% Error in command file syntax \n '{}' cannot be used with statements: \n  'exogenous...' "
           "'endogenous...' 'swap...'\n To modify a existing closure, the statement is :\n  'modify closure "
@@ -260,11 +268,12 @@ Selection closureOf(const OldClosure& old) {
     say("\nSOLUTION FILE TO BE USED\n------------------------");
     return rdensl(withSuffix(fileNameIn(old.file, ovsuf("sln")), ovsuf("sln")));
   }
-  // An LU file holds its closure in the same way.
   const bool isLu = sameName(old.kind, "lu");
   const std::string_view suffix = isLu ? ovsuf("lu") : ovsuf("env");
   say("\n{} FILE TO BE USED\n{}", isLu ? "LU" : "ENVIRONMENT", std::string(isLu ? 18 : 27, '-'));
-  return rden4(withSuffix(fileNameIn(old.file, suffix), suffix));
+  const std::string name = withSuffix(fileNameIn(old.file, suffix), suffix);
+  if (old.withPivots) closure::oldLuFile = name;
+  return rden4(name);
 }
 
 /// Explains a closure that the system can't be solved with, and fails.
@@ -299,6 +308,26 @@ void enini() {
 
 namespace {
 
+/// Names the new LU file. Its pivots must be those that a later run can use.
+void nameNewLuFile() {
+  const std::optional<std::string> wanted = takeWord("save LU file");
+  if (!wanted) return;
+  const Options& options = setup::options;
+  if (isGiven("use lu file")) {
+    say("\n Cannot save an LU file when are using one.");
+    fail("E-Cannot save LU file if using one");
+  }
+  if (!options.simulation || options.closureAnalysis != ClosureAnalysis::None) {
+    say("\n Cannot save an LU file when are not doing a simulation.");
+    fail("E-Cannot save LU file when no sim");
+  }
+  if (options.solving.transpose) {
+    say("\n Cannot save an LU file when are LU decomposing transpose of LHS Matrix.");
+    fail("E-Cannot save LU file when LU decompose transpose");
+  }
+  closure::newLuFile = withSuffix(fileNameIn(*wanted, ovsuf("lu")), ovsuf("lu"));
+}
+
 /// Saves the closure as an Environment file if the user wants one.
 void uxesv() {
   Routine here{"UXESV"};
@@ -322,8 +351,9 @@ void uxesv() {
 }  // namespace
 
 bool kgclos() {
-  const auto phrases = {"exogenous", "endogenous",      "modify", "rest",
-                        "swap",      "use environment", "take",   "SVI file"};
+  const auto phrases = {"exogenous", "endogenous",       "modify", "rest",
+                        "swap",      "use environment",  "use lu", "take",
+                        "SVI file",  "save environment", "save LU"};
   return std::ranges::any_of(phrases, isGiven);
 }
 
@@ -332,6 +362,7 @@ void kgen() {
   if (const auto file = takeWord("SVI file =")) kgwcli(fileNameIn(*file));
   if (!setup::options.simulation && !kgclos()) return;
   say("\n CHOICE OF ECONOMIC ENVIRONMENT");
+  nameNewLuFile();
   enini();
   uxesv();
   if (const auto file = takeWord("closure information file ="))

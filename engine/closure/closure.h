@@ -2,18 +2,25 @@
 // The closure: which components of the variables are set from outside. As many must be left to the equations
 // as there are equations.
 
+#include <filesystem>
+
 #include "closure/selection.h"
 
 namespace closure {
 inline Selection exogenous;  ///< all others are endogenous
-}
+
+// An LU file keeps the closure together with the pivots of the first solution.
+inline std::filesystem::path oldLuFile;  ///< the closure comes from there, and the pivots will; or empty
+inline std::filesystem::path newLuFile;  ///< to be written after the first solution; or empty
+}  // namespace closure
 
 /// Whether the Command file says anything of the closure, or wants a description of what can be chosen. Then
 /// kgen() is due even without a simulation.
 bool kgclos();
 
 /// The choice of the economic environment: sets the closure, saves it as an Environment file and describes it
-/// in text files, if the user wants them. The sizes of the model must be known (kgpreq).
+/// in text files, if the user wants them, and names the LU files. The sizes of the model must be known
+/// (kgpreq).
 void kgen();
 
 /// Works out the closure from the statements of the Command file, in the order in which they stand there, and

@@ -4,6 +4,7 @@
 #include "closure/closure_from_solution.h"
 
 #include "closure/environment_file.h"
+#include "harfile/record_file.h"
 #include "support/failure.h"
 #include "support/messages.h"
 
@@ -14,7 +15,7 @@ Selection rdensl(const std::filesystem::path& solutionFile) {
   const ModelDescription model = readModelDescription(file);
   const std::vector<int> counts = file.integers("OREX").values;
   if (counts.size() != model.variables.size() || model.variableStatus.size() != counts.size())
-    fail("E-Count mismatch");
+    failDamaged(solutionFile, "E-Count mismatch");
 
   ModelDescription system;  // its variables only
   Selection::Lists exogenous;
@@ -29,5 +30,5 @@ Selection rdensl(const std::filesystem::path& solutionFile) {
   }
   exogenous.components = file.integers("OREL").values;
   refuseOtherModel(system, solutionFile);
-  return Selection::from(condensedVariables(), exogenous);
+  return Selection::from(condensedVariables(), exogenous, solutionFile);
 }

@@ -13,21 +13,25 @@
 
 void wren4(const std::filesystem::path& name, const Selection& exogenous) {
   Routine here{"WREN4"};
-  har::Writer file(name);
   {
     const har::Unnoticed quiet;
-    wrcref(file);
-    file.texts("XXWT", "How this file is written - ha or 4b", {"ha"}, 2);
-    file.integers("XXVN", "Environment file Version number", {1});
-    file.texts("MODL", modelIdentityLongName, modelIdentity(), 60);
-    ModelDescription model = describeModel(DescribedVariables::System, false);
-    model.whichVariables.clear();
-    write(file, model, Part::Variables);
-    wrptr(file, "OREX", "Exogenous components", exogenous);
-    wrptr(file, "ORND", "Endogenous components", exogenous.others());
+    har::Writer file(name);
+    writeClosure(file, "Environment file", exogenous);
     file.close();
   }
   oviefn(" Saved Environment file", name);
+}
+
+void writeClosure(har::Writer& file, std::string_view kind, const Selection& exogenous) {
+  wrcref(file);
+  file.texts("XXWT", "How this file is written - ha or 4b", {"ha"}, 2);
+  file.integers("XXVN", filled("{} Version number", kind), {1});
+  file.texts("MODL", modelIdentityLongName, modelIdentity(), 60);
+  ModelDescription model = describeModel(DescribedVariables::System, false);
+  model.whichVariables.clear();
+  write(file, model, Part::Variables);
+  wrptr(file, "OREX", "Exogenous components", exogenous);
+  wrptr(file, "ORND", "Endogenous components", exogenous.others());
 }
 
 Selection rden4(const std::filesystem::path& name) {

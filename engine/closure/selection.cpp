@@ -4,8 +4,8 @@
 
 #include <algorithm>
 
+#include "harfile/record_file.h"
 #include "registry/rxinc1.h"
-#include "support/failure.h"
 
 Selection::Selection(std::vector<int> variables) : variables_(std::move(variables)), chosen_(rxinc1::numvc) {
   for (const int v : variables_) chosen_(v).assign(static_cast<std::size_t>(rxinc1::ncp(v)), false);
@@ -44,13 +44,13 @@ Selection::Lists Selection::lists() const {
   return lists;
 }
 
-Selection Selection::from(std::vector<int> variables, const Lists& lists) {
+Selection Selection::from(std::vector<int> variables, const Lists& lists, const std::filesystem::path& file) {
   Selection selection(std::move(variables));
-  if (lists.counts.size() != selection.variables_.size()) fail("E-Count mismatch");
+  if (lists.counts.size() != selection.variables_.size()) failDamaged(file, "E-Count mismatch");
   std::size_t next = 0;
   for (std::size_t i = 0; i < lists.counts.size(); ++i) {
     const int v = selection.variables_[i], chosen = lists.counts[i], components = selection.components(v);
-    if (chosen < 0 || chosen > components) fail("E-Count mismatch");
+    if (chosen < 0 || chosen > components) failDamaged(file, "E-Count mismatch");
     if (chosen == components) {
       selection.setAll(v);
       continue;
@@ -58,7 +58,7 @@ Selection Selection::from(std::vector<int> variables, const Lists& lists) {
     for (int k = 0; k < chosen; ++k, ++next) {
       if (next >= lists.components.size() || lists.components[next] < 1 ||
           lists.components[next] > components || selection.has(v, lists.components[next])) {
-        fail("E-Count mismatch");
+        failDamaged(file, "E-Count mismatch");
       }
       selection.set(v, lists.components[next]);
     }

@@ -3,6 +3,7 @@
 // over and which results are kept are all held in this one form.
 
 #include <cstdint>
+#include <filesystem>
 #include <vector>
 
 #include "support/store.h"
@@ -48,7 +49,7 @@ class Selection {
   };
   Lists lists() const;
   /// Takes a choice from a file. Lists that don't fit the variables are refused.
-  static Selection from(std::vector<int> variables, const Lists& lists);
+  static Selection from(std::vector<int> variables, const Lists& lists, const std::filesystem::path& file);
 
  private:
   std::vector<int> variables_;

@@ -5,6 +5,7 @@
 #include <algorithm>
 
 #include "closure/closure.h"
+#include "closure/environment_file.h"
 #include "closure/shocks.h"
 #include "dataio/coefficient_files.h"
 #include "dataio/data_files.h"
@@ -19,9 +20,11 @@
 #include "results/shock_check.h"
 #include "setup/command_file.h"
 #include "setup/pass_plan.h"
+#include "solve/lu_file.h"
 #include "statements/storage.h"
 #include "support/clock.h"
 #include "support/failure.h"
+#include "support/files.h"
 #include "support/messages.h"
 
 namespace {
@@ -336,6 +339,7 @@ std::optional<SolutionParts> Simulation::solve(Pass& pass) {
   }
   {
     const StageTimer timer(options_.solving.reportTimes, "simulation");
+    if (kgpf1.isFirstPass()) takeOldPivots();
     SolveReport report = solveSystem();
     if (!report.idleRows.empty() && kgpf1.isFirstPass()) {
       alterEquations(report);
@@ -347,12 +351,34 @@ std::optional<SolutionParts> Simulation::solve(Pass& pass) {
       say("\n (Will redo this subinterval to try to avoid this singularity.)\n");
       return {};
     }
+    if (kgpf1.isFirstPass()) saveLuFile();
   }
   return backsolve(pass);
 }
 
 SolveReport Simulation::solveSystem() {
   return kgsim(system_.left(), system_.right(), options_.solving, position(), system_.names(), solverMemory_);
+}
+
+/// The first pass can start with the pivots of an earlier run.
+void Simulation::takeOldPivots() {
+  if (closure::oldLuFile.empty()) return;
+  const har::Unnoticed quiet;
+  har::Reader file(closure::oldLuFile);
+  solverMemory_ = uxrlu(file, system_.left(), options_.solving);
+}
+
+/// Keeps the closure and the pivots of the first pass for later runs, unless its equations had to be altered.
+void Simulation::saveLuFile() const {
+  if (closure::newLuFile.empty() || !alterations_.equations.empty()) return;
+  {
+    const har::Unnoticed quiet;
+    har::Writer file(closure::newLuFile);
+    writeClosure(file, "LU file", closure::exogenous);
+    uxwlu(file, solverMemory_, options_.solving);
+    file.close();
+  }
+  oviefn(" New LU file is", closure::newLuFile);
 }
 
 /// Replaces equations that make the system structurally singular, if the user wants that. The results can

@@ -53,6 +53,8 @@ class Simulation {
   void gatherShocks();
   std::optional<SolutionParts> solve(Pass& pass);
   SolveReport solveSystem();
+  void takeOldPivots();
+  void saveLuFile() const;
   void alterEquations(const SolveReport& singular);
   SolutionParts firstStepAgain();
   SolutionParts backsolve(Pass& pass);

@@ -205,7 +205,8 @@ void wrptr(har::Writer& file, std::string_view header, std::string_view longName
 Selection rptrd(har::Reader& file, std::string_view header, std::vector<int> variables) {
   Routine here{"RPTRD"};
   return Selection::from(std::move(variables),
-                         {file.integers(header).values, file.integers(listHeader(header)).values});
+                         {file.integers(header).values, file.integers(listHeader(header)).values},
+                         file.path());
 }
 
 void writeLevelsLinks(har::Writer& file, bool onlyOfSystem) {

@@ -45,9 +45,8 @@ constexpr std::string_view needless[] = {"Auxiliary files",
                                          "CVL system_coefficients"};
 
 /// Statements that ask for something that this program can't do yet.
-constexpr std::string_view unavailable[] = {"method = newton", "NWT = yes", "use lu",  "save LU",
-                                            "xfile",           "xset",      "xsubset", "xwrite",
-                                            "xdisplay",        "xtransfer", "xpostsim"};
+constexpr std::string_view unavailable[] = {"method = newton", "NWT = yes", "xfile",     "xset",    "xsubset",
+                                            "xwrite",          "xdisplay",  "xtransfer", "xpostsim"};
 
 void passOverNeedless() {
   for (const std::string_view phrase : needless) {

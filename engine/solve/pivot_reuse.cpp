@@ -169,15 +169,14 @@ class Factorisation {
 
  private:
   bool mayReuse() const {
-    if (!system_.settings.reusePivots || memory_.latest == nullptr) return false;
-    return position_.pass > 1 || position_.fromFirstPass || memory_.fromFile;
+    if (memory_.latest == nullptr) return false;
+    return memory_.fromFile || (system_.settings.reusePivots && position_.pass > 1);
   }
 
   bool reuse() {
     if (!mayReuse()) return false;
     memory_.fromFile = false;
-    const bool backToFirst = position_.fromFirstPass || (!system_.settings.keepAdding &&
-                                                         position_.pass == 2 && position_.calculation > 1);
+    const bool backToFirst = !system_.settings.keepAdding && position_.pass == 2 && position_.calculation > 1;
     if (backToFirst && memory_.first != nullptr) memory_.latest = memory_.first;
     if (memory_.latest->pattern.size != system_.size()) return false;
     if (!knownPositions() && !fit()) return false;

@@ -49,7 +49,6 @@ struct SolvePosition {
   int subtotals = 0;
   bool firstSubinterval = true;     ///< until the second subinterval begins
   bool complementarityRun = false;  ///< approximate or accurate: nothing is carried over to a first pass
-  bool fromFirstPass = false;  ///< start from the pivots of the first pass: a redone subinterval, a servant
   bool newton = false;         ///< a Newton correction
   int eulerSteps = 0;          ///< steps before the Newton correction
   bool compareSizes = true;    ///< false when this step can't be compared with the last one
