@@ -81,6 +81,14 @@ TEST_F(DialogueTest, AClosureCanBeKeptAndTakenUpAgain) {
           "UNABLE TO OPEN EXISTING FILE 'none.en4'"},
          {"e\ne\nkept\nm\nsw f y\nf\n\n\n", "exogenous t y delB ;\nrest endogenous ;\n", "set endogenous"}},
         askClosure);
+  std::filesystem::copy("kept.en4", "kept.lu4");  // an LU file begins in the same way
+  check({{"x\nm\nsn x p y\nf\n\nb\nagain\npivots\n",
+          "exogenous t delB f ;\nrest endogenous ;\nsave environment file \"again.en4\" ;\n"
+          "save LU file \"pivots.lu4\" ;\n",
+          "NAME OF LU FILE TO BE SAVED"},
+         {"e\nl\nkept\n\nu\nn\n", "use lu file \"kept.lu4\" ;\n", "save an Environment file  [e] or not"},
+         {"e\nl\nkept\nc\nu\nn\n", "take closure from lu file \"kept.lu4\" ;\n", "just take the closure"}},
+        askClosure);
 }
 
 TEST_F(DialogueTest, ShocksAreChosenAndMeasured) {
@@ -92,7 +100,8 @@ TEST_F(DialogueTest, ShocksAreChosenAndMeasured) {
           "Type in numerical shock for 'delB'"},
          {"1\nx\n1\nt\nn\ny\nabc\n0.1\n", "shock t = uniform 0.1 ;\n", "No components of 'x' are exogenous."},
          {"f\n2\nf\nF\nf\n2\nf\nt\nn\nn\nf\nvalues.txt\n7\n",
-          "shock t = file \"values.txt\" ;\nshock f = 7 ;\n", "Enter the NAME of the first vector to be shocked."},
+          "shock t = file \"values.txt\" ;\nshock f = 7 ;\n",
+          "Enter the NAME of the first vector to be shocked."},
          {"\nf\n\na t(\"tools\") f\nc\nq\ny\nL\ns t\n2\n3,1\nf\nn\nn\nt\n5\n6\n", "shock t 1 3 = 5 6 ;\n",
           "This is not a valid choice since there must be at least one."},
          {"s\nn\ns\n1\n9\na\nn\ny\n", "shock delB = uniform 1 ;\n", "is out of range"}},

@@ -272,7 +272,12 @@ Selection closureOf(const OldClosure& old) {
   const std::string_view suffix = isLu ? ovsuf("lu") : ovsuf("env");
   say("\n{} FILE TO BE USED\n{}", isLu ? "LU" : "ENVIRONMENT", std::string(isLu ? 18 : 27, '-'));
   const std::string name = withSuffix(fileNameIn(old.file, suffix), suffix);
-  if (old.withPivots) closure::oldLuFile = name;
+  if (old.withPivots) {
+    closure::oldLuFile = name;
+  } else if (isLu) {
+    say("\n (Will calculate LU decomposition of LHS matrix from scratch - not reading\n  it from the old LU "
+        "file accessed.)");
+  }
   return rden4(name);
 }
 

@@ -14,6 +14,7 @@
 #include "dialogue/dialogue.h"
 #include "registry/rxinc1.h"
 #include "setup/command_file.h"
+#include "setup/options.h"
 #include "support/answers.h"
 #include "support/ask_file.h"
 #include "support/failure.h"
@@ -252,6 +253,14 @@ struct Beginning {
   std::string statement = {};
 };
 
+/// An LU file also holds what speeds up the first solution.
+bool wantsPivots() {
+  if (setup::options.solving.transpose) return false;
+  say("\n Do you want to use\n    both the closure AND LU decomposition on this file?  [B]\n"
+      "               or just take the closure from this file?  [c]");
+  return ansck(" bc") != 'c';
+}
+
 /// The closure of an earlier run; nothing when no file can be used.
 std::optional<Beginning> closureOnFile() {
   say("\nIs the closure on an ENVIRONMENT file [e],\na SOLUTION file [s], or on a LU file [l]?");
@@ -265,10 +274,9 @@ std::optional<Beginning> closureOnFile() {
   };
   const auto name = opsfl({.suffix = std::string(suffix)}, read);
   if (!name) return {};
-  if (kind == 'l')
-    say("\n (Will calculate LU decomposition of LHS matrix from scratch - not reading\n"
-        "  it from the old LU file accessed.)");
-  beginning.statement = "take closure from " + word + " file " + quotedName(*name) + " ;";
+  const bool withPivots = kind == 'l' && wantsPivots();
+  beginning.statement =
+      (withPivots ? "use LU file " : "take closure from " + word + " file ") + quotedName(*name) + " ;";
   return beginning;
 }
 
@@ -326,24 +334,40 @@ char judgeClosure(bool valid) {
   return answer == ' ' ? 'u' : answer;
 }
 
-void askToSave() {
-  if (isGiven("save environment file")) return;
-  say("\n  Do you wish to save an Environment file  [e] or not [N]?");
-  if (ansck(" en") != 'e') return;
-  say("\n  NAME OF ENVIRONMENT FILE TO BE SAVED  \n  ------------------------------------");
-  const auto name = opsfl({.suffix = std::string(ovsuf("env"))}, [](const std::string& file) {
+void askNameToSave(const std::string& kind, std::string_view suffix) {
+  const std::string question = "NAME OF " + kind + " FILE TO BE SAVED";
+  say("\n  {}  \n  {}", question, std::string(question.size(), '-'));
+  const auto name = opsfl({.suffix = std::string(suffix)}, [](const std::string& file) {
     return accepted([&file] {
       quotedName(file);
       NewFile trial(file);
     });
   });
-  if (name) readStatements("save environment file " + quotedName(*name) + " ;");
+  if (name) readStatements("save " + kind + " file " + quotedName(*name) + " ;");
+}
+
+void askToSave() {
+  if (isGiven("save")) return;
+  const bool offersLu = !isGiven("use LU file") && !setup::options.solving.transpose;
+  if (!offersLu) {
+    say("\n  Do you wish to save an Environment file  [e] or not [N]?");
+  } else if (settings.fullPrompts) {
+    say("\n  Do you wish to save an \n  LU file                     [l]\n\n  or an Environment file      "
+        "[e]\n"
+        "  or both of these            [b]\n\n  or neither of these?        [N] (the default)");
+  } else {
+    say("\n  Save E(nvironment file) L(U file) B(oth) N(one:default) ?");
+  }
+  const char answer = ansck(offersLu ? " lebn" : " en");
+  if (answer == 'e' || answer == 'b') askNameToSave("ENVIRONMENT", ovsuf("env"));
+  if (answer == 'l' || answer == 'b') askNameToSave("LU", ovsuf("lu"));
 }
 
 }  // namespace
 
 void askClosure(bool) {
-  const auto phrases = {"exogenous", "endogenous", "modify", "rest", "swap", "use environment", "take"};
+  const auto phrases = {"exogenous", "endogenous",      "modify", "rest",
+                        "swap",      "use environment", "use lu", "take"};
   if (std::ranges::any_of(phrases, isGiven)) return;
   say("\n CHOICE OF ECONOMIC ENVIRONMENT");
   while (true) {

@@ -119,18 +119,6 @@ void readInitialValue() {
   say("\n (Will initialise all coefficients to {}.)", word);
 }
 
-/// The least relative size of a pivot, which may lie between 0.01 and one.
-void readPivotThreshold() {
-  const std::optional<float> value = takeReal("Harwell parameter =");
-  if (!value) return;
-  options.solving.threshold = std::clamp(*value, 0.01F, 1.0F);
-  if (options.solving.threshold != *value) {
-    say(" %%WARNING:  value of U must be between 0.01 and one.");
-    noteWarning("W-U must be between 0.01 and one");
-  }
-  say("\n (Value of Harwell parameter U to be used is  {}.)", options.solving.threshold);
-}
-
 const Option generalOptions[] = {
     refuseUnavailable,
     Choice{"simulation =",
@@ -231,7 +219,6 @@ const Option generalOptions[] = {
            {"(Will check set elements read using Kelmar style syntax.)",
             "(Will check set elements read using flexible style syntax.)"}},
     readInitialValue,
-    readPivotThreshold,
     Switch{"structurally singular solve modified equations", &options.solvesSingular, true,
            "Will solve modified equations if structurally singular",
            "Will not solve modified equations if structurally singular"},

@@ -22,7 +22,21 @@ using setup::options;
 
 constexpr std::size_t mostCalculations = 3;
 
+/// The least relative size of a pivot. That of an old LU file comes with its pivots.
+void readPivotThreshold() {
+  if (isGiven("use lu file")) return;
+  float& threshold = options.solving.threshold;
+  const float wanted = takeReal("Harwell parameter =").value_or(threshold);
+  threshold = std::clamp(wanted, 0.01F, 1.0F);
+  if (threshold != wanted) {
+    say(" %%WARNING:  value of U must be between 0.01 and one.");
+    noteWarning("W-U must be between 0.01 and one");
+  }
+  say("\n (Value of Harwell parameter U to be used is  {}.)", threshold);
+}
+
 const Option scalingAndAccuracy[] = {
+    readPivotThreshold,
     Switch{"scale equations", &options.solving.scale, true, "The equations will be scaled before solving",
            "The equations will not be scaled before solving"},
     Switch{"automatic accuracy", &options.automatic.on, true, "Automatic accuracy testing will be done",

@@ -134,7 +134,7 @@ struct Key {
 constexpr Key keys[] = {
     {"si", Value::Whole, "subintervals = {} ;", "[Using {} subintervals (command line)]"},
     {"meth", Value::Text, "method = {} ;", "[Method is \"{}\" (command line)]"},
-    {"shm", Value::None, "share_memory yes ;", "[Will share memory (command line)]"},
+    {"shm", Value::None, "share_memory yes ;", ""},
     {"nrp", Value::None, "NRP = yes ;", "[Will not reuse pivots (command line)]"},
     {"aa", Value::None, "automatic accuracy = yes ;", "[Doing automatic accuracy (command line)]"},
     {"ap", Value::Real, "accuracy percent = {} ;", "[Automatic accuracy percent set to {} (command line).]"},
@@ -147,7 +147,7 @@ constexpr Key keys[] = {
     {"csifludexsi", Value::Whole, "csifludexsi = {} ;", " [CSIFLUDEXSI set to {} (command line)]"},
     {"csiflud", Value::List, "csiflud = {} ;", " [CSIFLUD set to KSINT,KMSTSL={} (command line)]"},
     {"tr", Value::None, "LU decompose transpose = yes ;", "[Will LU decompose transpose (command line)]"},
-    {"m28", Value::None, "M28 = yes ;", "[Will use MA28 (command line)]"},
+    {"m28", Value::None, "M28 = yes ;", ""},
     {"nosim", Value::None, "simulation = no ;", "[Not doing a simulation (command line)]"},
     {"nps", Value::None, "postsim = no ;", "[Postsim processing suppressed (from command line)]"},
     {"udc", Value::None, "UDC file = yes ;", "[Will produce UDC file (command line).]"},
