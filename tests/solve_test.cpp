@@ -15,8 +15,8 @@
 #include <set>
 
 #include "solve/lu/lu.h"
-#include "solve/pass_system.h"
 #include "solve/lu_file.h"
+#include "solve/pass_system.h"
 #include "support/allocation.h"
 #include "support/failure.h"
 
@@ -406,6 +406,27 @@ TEST(Solve, WarnsOfWhatCannotBeAccurate) {
        {Case{0.09, 4, true}, Case{0.07, 4, false}, Case{0.06, 0.5, true}, Case{0.04, 0.5, false},
         Case{0.0003, 0.001, true}, Case{0.0001, 0.001, false}, Case{1, 1e-6, false}}) {
     EXPECT_EQ(badlySatisfied(some.residual, some.terms), some.bad) << some.residual << " " << some.terms;
+  }
+}
+
+TEST(Solve, WarnsOfResultsThatRefinementChangesMuch) {
+  for (const bool scaled : {false, true}) {
+    Simulation run;
+    run.settings.scale = scaled;
+    run.settings.fullDensity = 2;
+    const float large = scaled ? 990064.0F : 1000003.0F;
+    // The pivots of the first pass are small on the second one.
+    for (const float diagonal : {4.0F, 1.3e-4F}) {
+      testing::internal::CaptureStdout();
+      const std::vector<float> solution =
+          run.solve(leftSide(2, {{1, 1, diagonal}, {1, 2, 1.0F}, {2, 1, 1.0F}, {2, 2, diagonal}}),
+                    {-0.25F - diagonal * large, -large});
+      const std::string told = testing::internal::GetCapturedStdout();
+      if (diagonal > 1) continue;
+      EXPECT_NEAR(solution[1], 0.25, 1e-3);
+      EXPECT_THAT(told, HasSubstr("variable 2. Result:0.2"));
+      EXPECT_THAT(told, HasSubstr("[Lose 3 figs.]"));
+    }
   }
 }
 

@@ -153,7 +153,8 @@ void Columns<Width>::warnOfChanges(int c, const std::string& label) const {
   if (!s_.settings.refine || s_.settings.refinements == 0) return;
   int warnings = 0;
   for (int j = 0; j < s_.size(); ++j) {
-    const float result = solution_[at(j, c)], candidate = largest_[at(j, c)];
+    const float scale = s_.columnFactor.empty() ? 1 : s_.columnFactor[j];
+    const float result = solution_[at(j, c)] * scale, candidate = largest_[at(j, c)] * scale;
     if (result == 0) continue;
     const double lost = std::log10(static_cast<double>(candidate) / std::abs(result));
     if (lost < 3) continue;
