@@ -121,6 +121,31 @@ Equation (levels) E_TAX (all,c,COM) TAX(c)/SUM(d,COM, PRICE(d)) = 0.1;)");
   EXPECT_EQ(text(model.updates[0].expression), "PRICE(c)*p_PRICE(c)/100");
 }
 
+TEST(Language, ComplementaritiesBecomeEquationsBetweenLevels) {
+  const Model model = read(R"(
+Set COM (food, cloth);
+Variable (levels) (all,c,COM) PRICE(c);
+Variable (levels) FLOOR;
+Variable (levels, change) (all,c,COM) SURPLUS(c);
+Formula (initial) (all,c,COM) PRICE(c) = 1;
+Formula (initial) FLOOR = 1;
+Formula (initial) (all,c,COM) SURPLUS(c) = 0;
+Complementarity (variable = PRICE, lower_bound = FLOOR, upper_bound = 2) (all,c,COM) band(c) = SURPLUS(c);)");
+  const std::string below = "IF(PRICE(c) - band@E(c) < FLOOR, ", above = "IF(PRICE(c) - band@E(c) > 2, ",
+                    between = "IF(PRICE(c) - band@E(c) >= FLOOR and PRICE(c) - band@E(c) <= 2, ";
+  EXPECT_THAT(
+      termsOf(model),
+      ElementsAre("band@E(c,COM) -1 * c_SURPLUS(c) record", "band@E(c,COM) 1 * c_band@E(c) record",
+                  "band@L(c,COM) PRICE(c)/100 * p_PRICE(c)", "band@L(c,COM) -FLOOR/100 * p_FLOOR",
+                  "band@L(c,COM) -1 * band@L(c) record",
+                  "band(c,COM) " + below + "1)*PRICE(c)/100 + " + above + "1)*PRICE(c)/100 * p_PRICE(c)",
+                  "band(c,COM) -" + below + "1)*FLOOR/100 * p_FLOOR",
+                  "band(c,COM) " + between + "1) * c_band@E(c)",
+                  "band(c,COM) " + below + "PRICE(c) - FLOOR) + " + above + "PRICE(c) - 2) + " + between +
+                      "band@E(c)) * $del_Comp",
+                  "band(c,COM) 1 * band@D(c) record"));
+}
+
 /// What the reader says about the shop with one more statement.
 std::string complaintAbout(const std::string& statement) {
   testing::internal::CaptureStdout();
@@ -157,6 +182,10 @@ TEST(Language, RefusesWhatItCannotTranslate) {
       {"Variable (levels) SIZE; Equation (levels) E_z SIZE = ABS(SIZE);", "ABS and ID01 of a level"},
       {"Variable (levels) (all,c,COM) Q(c); Equation (levels) E_z (all,c,COM) Q(c) = SUM(d,COM, Q(d));",
        "Variable 'p_Q' stands here with different arguments"},
+      {"Variable (levels) SIZE; Complementarity (variable = SIZE) low = 1;", "Expecting a bound"},
+      {"Complementarity (variable = INCOME, lower_bound = 1) low = 1;", "needs a variable in levels"},
+      {"Variable (levels) SIZE; Complementarity (variable = SIZE, lower_bound = 1) low = SPENT;",
+       "Unknown name 'SPENT'"},
       {"Variable (levels) SIZE; Update SIZE = 1;", "'SIZE' is updated already"},
       {"Solve everything;", "Unknown statement 'Solve'"},
   };

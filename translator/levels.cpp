@@ -190,6 +190,8 @@ std::vector<Submatrix> changesOf(const Model& model, const Expression& levels, s
 
 Expression valueOf(Expression levels) {
   if (levels.kind == Kind::Variable) return number("0");
+  const bool isSum = levels.kind == Kind::Add || levels.kind == Kind::Subtract;
+  if (isSum && levels.operands[1].kind == Kind::Variable) return valueOf(std::move(levels.operands[0]));
   for (Expression& part : levels.operands) part = valueOf(std::move(part));
   return levels;
 }

@@ -11,10 +11,13 @@
 
 using namespace language;
 
-void ModelReader::expand(const std::string& statements) {
-  const Scanner outer = std::exchange(scanner_, Scanner(statements, Dialect::Model));
+void ModelReader::expand(const std::string& statements, std::initializer_list<Round> rounds) {
+  const Scanner outer = scanner_;
   try {
-    while (scanner_.peek().kind != Token::Kind::End) statement(round_, line_);
+    for (const Round round : rounds) {
+      scanner_ = Scanner(statements, Dialect::Model);
+      while (scanner_.peek().kind != Token::Kind::End) statement(round, line_);
+    }
   } catch (Complaint& complaint) {
     complaint.position = outer.position() - 1;
     throw;
@@ -46,12 +49,12 @@ void ModelReader::levelsUpdate() {
                               : filled("Update {} {} = {}*p_{}/100;", level.loops, value, value, value));
 }
 
-void ModelReader::tellGapsBy(const std::string& variable, char kind) {
+void ModelReader::tellGapsBy(const std::string& variable) {
   gapVariable_ = numberOf(model_.variables, variable);
   if (gapVariable_) return;
   VariableDeclaration gap;
   gap.name = variable;
-  gap.kind = kind;
+  gap.kind = 'c';
   gap.number = gapVariable_ = static_cast<int>(model_.variables.size()) + 1;
   model_.variables.push_back(gap);
 }
@@ -69,4 +72,93 @@ void ModelReader::linearise(Equation& equation, const Expression& levels, std::s
   Submatrix& gap = equation.submatrices.emplace_back();
   gap.variable = gapVariable_;
   gap.coefficient = translation::valueOf(levels);
+}
+
+ComplementarityDeclaration::Bound ModelReader::bound() {
+  ComplementarityDeclaration::Bound bound;
+  if (scanner_.accept("-")) bound.text = "-";
+  const Token value = scanner_.next();
+  bound.text += value.text;
+  if (value.kind == Token::Kind::Integer || value.kind == Token::Kind::Real) return bound;
+  bound.coefficient = numberOf(model_.coefficients, bound.text);
+  if (!bound.coefficient) throw Complaint{value.position, "Expecting a number or a coefficient."};
+  return bound;
+}
+
+/// COMPLEMENTARITY (VARIABLE = x, LOWER_BOUND = l, UPPER_BOUND = u) (ALL, ...) NAME(...) = expression;
+/// One equation holds x at a bound or the expression at zero, as the levels of the pass demand. The variables
+/// that come with it let the run hold it there whatever the levels say.
+void ModelReader::complementarity() {
+  ComplementarityDeclaration made;
+  const std::size_t position = scanner_.position();
+  scanner_.expect("(");
+  do {
+    const Token word = scanner_.name("Expecting VARIABLE, LOWER_BOUND or UPPER_BOUND.");
+    scanner_.expect("=");
+    if (word.is("LOWER_BOUND")) {
+      made.lower = bound();
+    } else if (word.is("UPPER_BOUND")) {
+      made.upper = bound();
+    } else if (word.is("VARIABLE")) {
+      made.variable = numberOf(model_.coefficients, scanner_.name("Expecting a variable.").text);
+    } else {
+      throw Complaint{word.position, "Expecting VARIABLE, LOWER_BOUND or UPPER_BOUND."};
+    }
+  } while (scanner_.accept(","));
+  scanner_.expect(")");
+  if (!made.variable || numbered(model_.coefficients, made.variable).levelsOf <= 0) {
+    throw Complaint{position, "A complementarity needs a variable in levels."};
+  }
+  if (made.lower.text.empty() && made.upper.text.empty()) throw Complaint{position, "Expecting a bound."};
+
+  const Heading heading = this->heading();
+  made.name = heading.name.text;
+  if (made.name.size() > 10) throw Complaint{heading.name.position, "This name has over 10 characters."};
+  std::string label;
+  this->label(label);
+  scanner_.expect("=");
+  const std::size_t begin = scanner_.position();
+  scanner_.skipStatement();
+  const std::string &name = made.name, &loops = heading.loops, &arguments = heading.arguments;
+  const std::string expression = name + "@E" + arguments,
+                    variable = numbered(model_.coefficients, made.variable).name + arguments,
+                    inner = filled("{} - {}", variable, expression);
+
+  const int gap = gapVariable_;
+  const auto both = {Round::Declarations, Round::Statements};
+  const std::string definition = filled("{} = {}", expression, scanner_.textSince(begin));
+  expand(filled("Variable (levels, change) {} {} #{}#; Formula (initial) {} {} Equation (levels) {}@E {} {}",
+                loops, expression, label, loops, definition, name, loops, definition),
+         both);
+  made.expression = numberOf(model_.coefficients, name + "@E");
+
+  std::string atBounds, between;
+  const auto hold = [&](ComplementarityDeclaration::Bound& bound, char letter, const char* outside,
+                        const char* inside) {
+    if (bound.text.empty()) return;
+    std::string value = bound.text;
+    if (bound.coefficient && !numbered(model_.coefficients, bound.coefficient).sets.empty()) {
+      value += arguments;
+    }
+    atBounds += filled("IF({} {} {}, {} - {}) + ", inner, outside, value, variable, value);
+    if (!between.empty()) between += " AND ";
+    between += filled("{} {} {}", inner, inside, value);
+    if (!bound.coefficient || numbered(model_.coefficients, bound.coefficient).levelsOf <= 0) return;
+    const std::string distance = filled("{}@{}", name, letter);
+    gapVariable_ = 0;
+    expand(filled("Variable (change) {} {}{}; Equation (levels) {} {} {} - {} = {}{};", loops, distance,
+                  arguments, distance, loops, variable, value, distance, arguments),
+           both);
+    bound.distance = numberOf(model_.variables, distance);
+  };
+  hold(made.lower, 'L', "<", ">=");
+  hold(made.upper, 'U', ">", "<=");
+
+  tellGapsBy("$del_Comp");
+  expand(filled("Variable (change) {} {}@D{}; Equation (levels) {} {} {}IF({}, {}) + {}@D{} = 0;", loops,
+                name, arguments, name, loops, atBounds, between, expression, name, arguments),
+         both);
+  made.release = numberOf(model_.variables, name + "@D");
+  gapVariable_ = gap;
+  model_.complementarities.push_back(std::move(made));
 }

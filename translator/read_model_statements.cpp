@@ -37,12 +37,12 @@ const std::vector<ModelReader::Keyword>& ModelReader::keywords() {
       {"EQUATION", nullptr, nullptr, &M::equation},
       {"BACKSOLVE", nullptr, nullptr, &M::backsolve},
       {"UPDATE", nullptr, nullptr, &M::update},
+      {"COMPLEMENTARITY", nullptr, nullptr, &M::complementarity},
   };
   return table;
 }
 
 void ModelReader::statement(Round round, int line) {
-  round_ = round;
   line_ = line;
   const Token word = scanner_.next();
   const auto keyword =

@@ -20,7 +20,7 @@ class ModelReader : public language::StatementReader {
   void statement(Round round, int line);
 
   /// From here on equations in levels tell by this variable what they lack; it is declared when it is new.
-  void tellGapsBy(const std::string& variable, char kind);
+  void tellGapsBy(const std::string& variable);
 
   /// Positions in the formula stage from where closure and shocks can be set; -1 when nothing says so.
   int closureFrom() const { return closureFrom_; }
@@ -53,6 +53,8 @@ class ModelReader : public language::StatementReader {
   void ready();
   void equation();
   void backsolve();
+  void complementarity();
+  language::ComplementarityDeclaration::Bound bound();
   void update();
 
   /// The arguments of a thing that is being declared: every index that its quantifiers bind, in any order.
@@ -76,10 +78,9 @@ class ModelReader : public language::StatementReader {
     std::vector<int> sets;
   };
   Heading heading();
-  /// Reads statements that another one stands for.
-  void expand(const std::string& statements);
+  /// Reads statements that another one stands for, in one round or several.
+  void expand(const std::string& statements, std::initializer_list<Round> rounds = {Round::Statements});
 
-  Round round_ = Round::Sets;
   int gapVariable_ = 0;  ///< takes what equations in levels lack; 0 for none
   language::ZeroDivide zeroDivide_ = language::ZeroDivide::Fails;
   std::set<int> valued_;   ///< coefficients that have got values

@@ -7,9 +7,11 @@
 
 #include "records.h"
 #include "registry/kgbas1.h"
+#include "registry/rxcomp.h"
 #include "registry/rxinc1.h"
 #include "registry/rxinc5.h"
 #include "registry/tables.h"
+#include "support/names.h"
 #include "uses.h"
 
 namespace translation {
@@ -354,6 +356,30 @@ void fillUpdates(const language::Model& model) {
   numud = udtp.size();
 }
 
+void fillComplementarities(const language::Model& model) {
+  using Bound = language::ComplementarityDeclaration::Bound;
+  rxcomp::numcp = static_cast<int>(model.complementarities.size());
+  size(0, rxcomp::cpint, rxcomp::cpchar);
+  const auto levelsOf = [&model](int coefficient) {
+    return language::numbered(model.coefficients, coefficient).levelsOf;
+  };
+  const auto kind = [](const Bound& bound) {
+    return bound.text.empty() ? ' ' : bound.coefficient > 0 ? 'a' : 's';
+  };
+  const auto constant = [](const Bound& bound) {
+    return padded(bound.coefficient > 0 ? std::string_view() : bound.text, 20);
+  };
+  for (const language::ComplementarityDeclaration& one : model.complementarities) {
+    const Bound &lower = one.lower, &upper = one.upper;
+    append(rxcomp::cpint,
+           {one.variable, one.expression, levelsOf(one.variable), levelsOf(one.expression), lower.coefficient,
+            upper.coefficient, one.release, 0, lower.distance, 0, upper.distance});
+    const char bounds = upper.text.empty() ? 'L' : lower.text.empty() ? 'U' : 'B';
+    rxcomp::cpchar.push_back(std::string{bounds, kind(lower), kind(upper)} + padded(one.name, 20) +
+                             constant(lower) + constant(upper));
+  }
+}
+
 }  // namespace
 
 void writeAuxiliaryFiles(const language::Model& model, const std::filesystem::path& stem,
@@ -366,6 +392,7 @@ void writeAuxiliaryFiles(const language::Model& model, const std::filesystem::pa
   fillStatements(model);
   fillReadsAndWrites(model);
   fillUpdates(model);
+  fillComplementarities(model);
   axs::Contents contents = statementRecords(model);
   contents.creation = origin.creation;
   axs::write(stem.string() + ".axs", contents);

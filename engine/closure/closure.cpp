@@ -11,6 +11,7 @@
 #include "closure/choice.h"
 #include "closure/closure_from_solution.h"
 #include "closure/closure_report.h"
+#include "closure/complementarity_closure.h"
 #include "closure/component_values.h"
 #include "closure/environment_file.h"
 #include "closure/information_file.h"
@@ -36,6 +37,7 @@ class ClosureBuilder {
   explicit ClosureBuilder(bool modifies) : modifies_(modifies) {
     if (!modifies) exogenous_ = Selection(condensedVariables());
     endogenous_ = modifies ? exogenous_.others() : exogenous_;
+    if (!modifies) kgcpbc(exogenous_, endogenous_);
   }
 
   void carryOut(const Statement& statement) {

@@ -74,6 +74,12 @@ class ShockList {
     for (Selection& given : given_) given = Selection(condensedVariables());
     values_.resize(rxinc1::numvc);
     for (const int v : given_[0].variables()) values_(v).resize(static_cast<std::size_t>(rxinc1::ncp(v)));
+    if (const int gap = variableNamed("$del_Comp");
+        gap > 0 && setup::options.complementarities.automaticShock) {
+      given(Family::Ordinary).set(gap, 1);
+      take(gap, 1, 1, Family::Ordinary);
+      say(" (Complementarity variable {} automatically shocked by 1.)", rxinc1::vcnam(gap));
+    }
     acceptsNoneExogenous_ = cmpyn("statements to shock variable with none exogenous are ok =",
                                   "\"Shock <x> = select from ..\" ok even if <x> has none exogenous",
                                   "\"Shock <x> = select from ..\" not ok if <x> has none exogenous")
@@ -302,11 +308,15 @@ float passShare(char variableType, double whole, const ShockShare& share) {
   return static_cast<float>(step * 100 / level);
 }
 
+float passShare(const Shock& shock, const ShockShare& share) {
+  const ShockShare local{0, 1, share.pass, share.steps};
+  return passShare(rxinc1::vctp(shock.variable), shock.value, shock.isLocal ? local : share);
+}
+
 std::vector<float> kgpshk(const ShockShare& share) {
   Routine here{"KGPSHK"};
   std::vector<float> shocks;
-  for (const Shock& shock : closure::shocks)
-    shocks.push_back(passShare(rxinc1::vctp(shock.variable), shock.value, share));
+  for (const Shock& shock : closure::shocks) shocks.push_back(passShare(shock, share));
   return shocks;
 }
 

@@ -12,6 +12,7 @@
 struct Shock {
   int variable, component;
   float value;
+  bool isLocal = false;  ///< the change within the current subinterval alone
 };
 
 namespace closure {
@@ -37,6 +38,8 @@ struct ShockShare {
 /// The part of a whole shock that one pass applies. Percentages compound: each is measured from the level
 /// reached.
 float passShare(char variableType, double whole, const ShockShare& share);
+
+float passShare(const Shock& shock, const ShockShare& share);
 
 /// The shocks of a pass, in the order of closure::shocks.
 std::vector<float> kgpshk(const ShockShare& share);

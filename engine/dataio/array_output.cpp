@@ -68,6 +68,17 @@ const std::string& nameOf(Quantity kind, int number) {
   return kind == Quantity::Coefficient ? rxinc1::csnam(number) : rxinc1::vcnam(number);
 }
 
+har::Header headerOf(const ArrayToWrite& array) {
+  const Section& section = array.section;
+  har::Header header{.name = array.header, .longName = array.longName, .type = har::Type::LabelledReals};
+  header.sizes = section.sizes;
+  header.rank = section.rank;
+  header.coefficient = nameOf(array.kind, array.number).substr(0, elementLength);
+  for (std::size_t k = 0; k < static_cast<std::size_t>(section.rank); ++k)
+    header.arguments.push_back(argumentOf(section, k));
+  return header;
+}
+
 void writeArray(har::Writer& out, const ArrayToWrite& array) {
   if (array.asNames) {
     out.texts(array.header, array.longName, mappingNames(array), elementLength);
@@ -79,13 +90,7 @@ void writeArray(har::Writer& out, const ArrayToWrite& array) {
     out.integers(array.header, array.longName, values, section.sizes(1), section.sizes(2));
     return;
   }
-  har::Header header{.name = array.header, .longName = array.longName, .type = har::Type::LabelledReals};
-  header.sizes = section.sizes;
-  header.rank = section.rank;
-  header.coefficient = nameOf(array.kind, array.number).substr(0, elementLength);
-  for (std::size_t k = 0; k < static_cast<std::size_t>(section.rank); ++k)
-    header.arguments.push_back(argumentOf(section, k));
-  out.reals(header, kgcuvtv(array.kind, array.number, section));
+  out.reals(headerOf(array), kgcuvtv(array.kind, array.number, section));
 }
 
 void writeArray(const TextOutput& out, const ArrayToWrite& array) {

@@ -18,6 +18,8 @@ struct ArrayToWrite {
   bool asNames = false;  ///< a set mapping: the names of the codomain's elements
 };
 
+/// What a Header Array file tells of an array of reals.
+har::Header headerOf(const ArrayToWrite& array);
 /// Writes an array to a Header Array file: reals with the names of their sets and elements; whole numbers of
 /// more than two arguments become reals.
 void writeArray(har::Writer& out, const ArrayToWrite& array);

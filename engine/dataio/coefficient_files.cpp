@@ -251,6 +251,11 @@ void kgwacv(const RunPosition& position) {
   }
 }
 
+void addToCoefficientFile(const har::Header& header, const std::vector<float>& values) {
+  const har::Unnoticed unnoticed;
+  if (before) before->reals(header, values);
+}
+
 void finishCoefficientFiles() {
   Routine here{"KGWACV"};
   const har::Unnoticed unnoticed;

@@ -7,6 +7,7 @@
 
 #include "dataio/history.h"
 #include "driver/run_position.h"
+#include "harfile/header_array.h"
 
 /// Their names, empty for those that this run doesn't write. Written while the run is set up.
 struct CoefficientFiles {
@@ -18,6 +19,9 @@ inline CoefficientFiles coefficientFiles;
 /// Writes what is due after the formulas of a pass: values before the simulation on the first pass, updated
 /// values and those of the reports on the passes after it.
 void kgwacv(const RunPosition& position = kgpf1);
+
+/// Adds an array to the file of the values before the simulation, if this run writes one.
+void addToCoefficientFile(const har::Header& header, const std::vector<float>& values);
 
 /// Finishes the files at the end of a run and works out the averages.
 void finishCoefficientFiles();

@@ -21,7 +21,8 @@ struct RunPosition {
   bool accurateRun = false;     ///< the accurate run that follows it
 
   bool isFirstPass() const {
-    return subinterval == 1 && attempt <= 1 && calculation == 1 && pass == 1 && postSimulation == 0;
+    return subinterval == 1 && attempt <= 1 && !accurateRun && calculation == 1 && pass == 1 &&
+           postSimulation == 0;
   }
 };
 

@@ -16,6 +16,7 @@
 #include "eqsystem/equations_file.h"
 #include "eqsystem/sizes.h"
 #include "manual/references.h"
+#include "registry/rxcomp.h"
 #include "registry/rxinc1.h"
 #include "results/shock_check.h"
 #include "setup/command_file.h"
@@ -75,6 +76,7 @@ void Simulation::run() {
   while (subintervals_.next()) solveSubinterval();
   if (options_.finalUpdates) writeUpdatedFiles(method());
   writeResults();
+  if (complementarities_ && !isAltered()) complementarities_->finish(currentData());
   runReports();
 }
 
@@ -108,7 +110,7 @@ void Simulation::readAndWrite() {
   Pass pass = nextPass();
   workOutCoefficients(pass);
   if (options_.closureAnalysis != ClosureAnalysis::None) showClosure();
-  if (!files_.equations.empty()) equations(pass);
+  if (!files_.equations.empty()) equations(pass, {});
 }
 
 /// Writes the closure to the Solution file. The run then fails, so that nobody takes the zeros there for
@@ -142,13 +144,14 @@ void Simulation::solveSubinterval() {
   attempt_ = {};
   made_.clear();
   madeData_.clear();
-  for (kgpf1.calculation = 1; kgpf1.calculation <= kgpf1.calculations; ++kgpf1.calculation) {
+  if (findsStates()) attempt_.finished = approximateRun();
+  for (kgpf1.calculation = static_cast<int>(made_.size()) + 1;
+       attempt_.finished && kgpf1.calculation <= kgpf1.calculations; ++kgpf1.calculation) {
     const bool isServed = kgpf1.calculation > kgpf1.calculations - options_.servants;
     std::optional<FinishedCalculation> finished =
         isServed ? servants_.collect(kgpf1.calculation) : solveCalculation();
     attempt_.finished = finished && !subintervals_.isBrokenOff();
-    if (!attempt_.finished) break;
-    keep(std::move(*finished));
+    if (attempt_.finished) keep(std::move(*finished));
   }
   servants_.stop();
   SolutionParts reached;
@@ -173,6 +176,7 @@ SolutionParts Simulation::extrapolate() {
   SolutionParts reached = accuracy_->kgpext(made_, results_);
   const ExtrapolatedData updated = kgudex(calculations(), madeData_);
   useData(updated.data);
+  if (kgpf1.accurateRun) finishAccurateRun(reached, updated.data);
   attempt_.data = updated.accuracy.figures;
   attempt_.solution = accuracy_->figures();
   if (subintervals_.isBrokenOff()) attempt_.finished = false;
@@ -228,7 +232,9 @@ bool Simulation::solvePass(Calculation& calculation) {
   }
   Pass pass = nextPass();
   workOutCoefficients(pass);
-  const std::optional<SolutionParts> step = start_ && kgpf1.pass == 1 ? firstStepAgain() : solve(pass);
+  if (rxcomp::numcp > 0) noteStates();
+  const std::optional<SolutionParts> step =
+      start_ && kgpf1.pass == 1 ? firstStepAgain() : solve(pass, shocksOfPass());
   if (!step) return false;
   if (!start_) start_ = {currentData(), kgpf1.length / kgpf1.steps, *step, system_.solution()};
   if (kgpf1.calculation == 1 && kgpf1.pass == 1) startServants();
@@ -311,7 +317,7 @@ void Simulation::gatherShocks() {
 }
 
 /// Fills the linear system of the pass. That of the first pass may be kept, or be that of an earlier run.
-void Simulation::equations(Pass& pass) {
+void Simulation::equations(Pass& pass, PassShocks shocks) {
   WholeMatrix whole;
   const bool keeps = kgpf1.isFirstPass() && !files_.equations.empty();
   const bool takes = kgpf1.isFirstPass() && startsFromEquations();
@@ -320,7 +326,7 @@ void Simulation::equations(Pass& pass) {
     kgoreq(files_.equations, whole);
   }
   if (!options_.simulation) return;
-  system_.begin(shocksOf(kgpf1.pass, kgpf1.steps));
+  system_.begin(std::move(shocks));
   if (takes) whole = rdeq4(files_.oldEquations);
   if (keeps || takes) {
     system_.take(whole);
@@ -331,16 +337,17 @@ void Simulation::equations(Pass& pass) {
 
 /// Solves the equations of the pass. Nothing if that is impossible, but may be possible in a shorter
 /// subinterval.
-std::optional<SolutionParts> Simulation::solve(Pass& pass) {
+std::optional<SolutionParts> Simulation::solve(Pass& pass, PassShocks shocks) {
   if (kgpf1.isFirstPass()) levels_ = kgorlv(variables_);
   {
     const StageTimer timer(options_.solving.reportTimes, "equations");
-    equations(pass);
+    equations(pass, std::move(shocks));
   }
   {
     const StageTimer timer(options_.solving.reportTimes, "simulation");
     if (kgpf1.isFirstPass()) takeOldPivots();
     SolveReport report = solveSystem();
+    if (report.singular && kgpf1.approximateRun) complementarities_->tellStates(currentData());
     if (!report.idleRows.empty() && kgpf1.isFirstPass()) {
       alterEquations(report);
       report = solveSystem();
@@ -449,14 +456,19 @@ void Simulation::update(Pass& pass) {
   const StageTimer timer(options_.solving.reportTimes, "update");
   say("\n (Beginning the update after pass {} of this {}-pass calculation.)", kgpf1.pass, kgpf1.passes);
   pass.lastOfCalculation = kgpf1.pass == kgpf1.passes;
-  pass.combination = kgpf1.pass == 1 || options_.method == Method::Euler ? Combination::Euler
-                     : kgpf1.pass > kgpf1.steps                          ? Combination::GraggEnd
-                                                                         : Combination::Midpoint;
+  const bool isEuler = kgpf1.pass == 1 || kgpf1.approximateRun || options_.method == Method::Euler;
+  pass.combination = isEuler                    ? Combination::Euler
+                     : kgpf1.pass > kgpf1.steps ? Combination::GraggEnd
+                                                : Combination::Midpoint;
   runAll(model().updates, pass);
 }
 
-PassShocks Simulation::shocksOf(int pass, int steps) const {
-  const std::vector<float> shocks = kgpshk({kgpf1.done, kgpf1.length, pass, steps});
+PassShocks Simulation::shocksOfPass() const {
+  return shocksOf({kgpf1.done, kgpf1.length, kgpf1.pass, kgpf1.steps});
+}
+
+PassShocks Simulation::shocksOf(const ShockShare& share) const {
+  const std::vector<float> shocks = kgpshk(share);
   PassShocks parts(subtotals_.size() + 1, std::vector<float>(static_cast<std::size_t>(rxinc1::totcol)));
   for (std::size_t i = 0; i < shocks.size(); ++i) {
     const Shock& shock = closure::shocks[i];
@@ -492,6 +504,8 @@ SolvePosition Simulation::position() const {
   position.subintervals = kgpf1.subintervals;
   position.subtotals = static_cast<int>(subtotals_.size());
   position.firstSubinterval = kgpf1.subinterval == 1;
+  position.complementarityRun = kgpf1.approximateRun || kgpf1.accurateRun;
+  position.compareSizes = !kgpf1.approximateRun;
   position.automaticAccuracy = options_.automatic.on;
   position.share = kgpf1.length;
   position.completed = kgpf1.done;
@@ -562,8 +576,9 @@ void Simulation::tellWarnings() const {
   if (accuracy_) accuracy_->kgwmve();
   kgerwa();
   if (!options_.simulation) return;
+  if (complementarities_) complementarities_->refuseProblems();
   refuseLowAccuracy();
-  if (!alterations_.equations.empty()) {
+  if (isAltered()) {
     say("\n %% LHS Matrix was structurally singular and have\n   modified one or more equations in order to "
         "solve "
         "the model.");

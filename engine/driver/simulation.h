@@ -9,6 +9,7 @@
 
 #include "eqsystem/linear_system.h"
 #include "multistep/accuracy_file.h"
+#include "multistep/complementarities.h"
 #include "multistep/range_test.h"
 #include "multistep/solution_accuracy.h"
 #include "multistep/subintervals.h"
@@ -47,20 +48,32 @@ class Simulation {
 
   void workOutCoefficients(Pass& pass);
   void formulas(Pass& pass);
-  void equations(Pass& pass);
+  void equations(Pass& pass, PassShocks shocks);
   void chooseEnvironment();
   bool startsFromEquations() const { return !files_.oldEquations.empty(); }
   void gatherShocks();
-  std::optional<SolutionParts> solve(Pass& pass);
+  std::optional<SolutionParts> solve(Pass& pass, PassShocks shocks);
   SolveReport solveSystem();
   void takeOldPivots();
   void saveLuFile() const;
   void alterEquations(const SolveReport& singular);
+  /// The equations had no solution, and were altered so that one step could show why.
+  bool isAltered() const { return !alterations_.equations.empty(); }
   SolutionParts firstStepAgain();
   SolutionParts backsolve(Pass& pass);
   void update(Pass& pass);
 
-  PassShocks shocksOf(int pass, int steps) const;
+  // Only in models with complementarities:
+  bool findsStates() const;
+  void noteStates();
+  void changeClosure();
+  void takeSubtotals(Run run);
+  bool approximateRun();
+  bool solveApproximately(Calculation& calculation, ApproximateSteps& steps);
+  void finishAccurateRun(SolutionParts& reached, const DataVersion& data);
+
+  PassShocks shocksOfPass() const;
+  PassShocks shocksOf(const ShockShare& share) const;
   SimulationMethod method() const;
   extrapolation::Calculations calculations() const;
   SolvePosition position() const;
@@ -95,6 +108,9 @@ class Simulation {
 
   Subintervals subintervals_;
   SolutionParts results_;  ///< over all subintervals so far
+  std::optional<Complementarities> complementarities_;
+  SolutionParts approximate_;               ///< results of their approximate run
+  std::vector<Subtotal> waitingSubtotals_;  ///< for the other of the two runs
   int inaccurateEquations_ = 0, inaccurateInAccepted_ = 0;
   Servants servants_{inaccurateEquations_};  ///< do the last calculations, if the user wants that
 };

@@ -21,6 +21,7 @@ void LinearSystem::setClosure(const Selection& exogenous) {
     }
   }
   left_.size = rxinc1::totrow;
+  rxinc1::smnd.assign(rxinc1::numvc, 'y');  // until the shocks are known too
 }
 
 void LinearSystem::begin(PassShocks shocks) {

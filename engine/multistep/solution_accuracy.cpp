@@ -81,7 +81,7 @@ SolutionParts SolutionAccuracy::kgpext(std::span<const SolutionParts> made, cons
   subinterval_ = {};
   SolutionParts results = before;
   if (before.empty()) results.resize(made.front().size());
-  for (std::size_t part = 0; part < results.size(); ++part) {
+  for (std::size_t part = 0; part < made.front().size(); ++part) {
     const Solution subinterval = made.size() == 1 ? made.front()[part] : kgrext(made, part);
     if (before.empty()) {
       results[part] = subinterval;

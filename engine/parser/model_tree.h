@@ -203,6 +203,19 @@ struct Equation {
   std::vector<Submatrix> submatrices;  ///< by rising variable number
 };
 
+/// A variable that stays at a bound while an expression isn't zero.
+struct ComplementarityDeclaration {
+  struct Bound {
+    std::string text;     ///< as written; empty for none
+    int coefficient = 0;  ///< that holds it; 0 for a constant
+    int distance = 0;     ///< variable that tells how far the variable moves away from a bound that moves too
+  };
+  std::string name;
+  int variable = 0, expression = 0;  ///< coefficients with their levels
+  int release = 0;                   ///< variable that lets the complementarity go
+  Bound lower, upper;
+};
+
 /// A group of generated statements: positions [first, last) in the list it belongs to.
 struct DriverRange {
   std::string name;
@@ -217,6 +230,7 @@ struct Model {
   std::vector<FileDeclaration> files;
   std::vector<CoefficientDeclaration> coefficients;
   std::vector<VariableDeclaration> variables;
+  std::vector<ComplementarityDeclaration> complementarities;
   std::vector<Statement> formulas;  ///< the whole formula stage in order, reads and displays included
   std::vector<Equation> equations;
   std::vector<Statement> backsolves;

@@ -4,6 +4,7 @@
 
 #include <algorithm>
 
+#include "registry/rxcomp.h"
 #include "registry/rxinc1.h"
 #include "registry/rxinc5.h"
 #include "registry/statement_layout.h"
@@ -37,7 +38,7 @@ std::vector<CountRecord> countRecords() {
            {&yes, &yes, &yes, &yes, &yes, &no, &no, &yes, &no, &no, &no, &no, &no, &yes, &yes, &yes, &yes}},
           {"",
            {&numcs, &numvc, &numeq, &numfl, &numst, &numss, &numrd, &numwr, &numds, &nvcstn, &neqstn, &ncsstn,
-            &numas, &no, &no}},
+            &numas, &no, &rxcomp::numcp}},
           {"", {&numeq, &numds, &numwr, &no, &numceq}}};
 }
 

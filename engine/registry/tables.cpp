@@ -7,6 +7,7 @@
 #include <variant>
 
 #include "registry/kgbas1.h"
+#include "registry/rxcomp.h"
 #include "registry/rxinc1.h"
 #include "registry/rxinc5.h"
 #include "support/failure.h"
@@ -32,7 +33,8 @@ using Columns = std::vector<Column>;
 const int one = 1, two = 2, twenty = 20;
 Store<int> programCounts;  ///< 20 counts, of which only that of the updates is used
 int filesAndTerminal = 0;  ///< logical files, and one for data read from the terminal
-int expressionTerms = 0, expressionElements = 0, listedElements = 0, updateItems = 0;
+int expressionTerms = 0, expressionElements = 0, listedElements = 0, updateItems = 0,
+    complementarityNumbers = 0;
 
 Columns identityColumns(axt::Identity& identity) {
   return {{"DTXT", 40, &identity.creation, &one},
@@ -140,15 +142,30 @@ Columns listColumns() {
 
 Columns systemColumns() {
   using namespace rxinc1;
-  return {{"VCNM", 15, &vcnam, &numvc},   {"VCST", 1, &vcstat, &numvc}, {"VNIN", 0, &vcnind, &numvc},
-          {"VSTN", 0, &vcstn, &nvcstn},   {"VCPG", 1, &vcpgch, &numvc}, {"VCLB", 80, &vclb, &numvc},
-          {"NCSV", 0, &ncsmvc, &numvc},   {"CSMV", 0, &csmvc, &dcsmvc}, {"VCLV", 0, &vclev, &numvc},
-          {"VCLC", 16, &vclevc, &numvc},  {"VCTP", 1, &vctp, &numvc},   {"CVTP", 1, &cvctp, &numcvc},
+  return {{"VCNM", 15, &vcnam, &numvc},
+          {"VCST", 1, &vcstat, &numvc},
+          {"VNIN", 0, &vcnind, &numvc},
+          {"VSTN", 0, &vcstn, &nvcstn},
+          {"VCPG", 1, &vcpgch, &numvc},
+          {"VCLB", 80, &vclb, &numvc},
+          {"NCSV", 0, &ncsmvc, &numvc},
+          {"CSMV", 0, &csmvc, &dcsmvc},
+          {"VCLV", 0, &vclev, &numvc},
+          {"VCLC", 16, &vclevc, &numvc},
+          {"VCTP", 1, &vctp, &numvc},
+          {"CVTP", 1, &cvctp, &numcvc},
           {"BVTP", 1, &bvctp, &numbvc},
 
-          {"EQNM", 20, &eqnam, &numeq},   {"EQLB", 80, &eqlb, &numeq},  {"EQST", 1, &eqstat, &numeq},
-          {"ENIN", 0, &eqnind, &numeq},   {"ESTN", 0, &eqstn, &neqstn}, {"EQPG", 1, &eqpgch, &numeq},
-          {"ENSB", 0, &eqnsubmat, &numeq}};
+          {"EQNM", 20, &eqnam, &numeq},
+          {"EQLB", 80, &eqlb, &numeq},
+          {"EQST", 1, &eqstat, &numeq},
+          {"ENIN", 0, &eqnind, &numeq},
+          {"ESTN", 0, &eqstn, &neqstn},
+          {"EQPG", 1, &eqpgch, &numeq},
+          {"ENSB", 0, &eqnsubmat, &numeq},
+
+          {"CPIN", 0, &rxcomp::cpint, &complementarityNumbers},
+          {"CPCH", 63, &rxcomp::cpchar, &rxcomp::numcp}};
 }
 
 /// What one kind of target looks like on the file.
@@ -246,6 +263,7 @@ void measureLists() {
   expressionTerms = sum(kgbas1::ntermssetexp);
   expressionElements = sum(kgbas1::numsetsingleton);
   updateItems = sum(rxinc1::udncvi);
+  complementarityNumbers = rxcomp::numbers * rxcomp::numcp;
   listedElements = 0;
   for (int s = 1; s <= rxinc5::numst; ++s) {
     if (rxinc5::stelst(s) == 'f') listedElements += rxinc5::szub(s);

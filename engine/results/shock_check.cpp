@@ -62,7 +62,7 @@ void kgcshs(const std::vector<ResultVariable>& variables, const Solution& result
       if (!closure::exogenous.has(v, c)) continue;
       const float value = result[static_cast<std::size_t>(variable.start + c - 1)];
       if (shock != closure::shocks.end() && shock->variable == v && shock->component == c) {
-        compare(v, c, value, passShare(variable.type, shock->value, stretch));
+        compare(v, c, value, passShare(*shock, stretch));
         ++shock;
       } else if (value != 0) {
         note(v, c, false, false, std::abs(value));

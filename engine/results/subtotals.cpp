@@ -5,13 +5,39 @@
 #include "closure/closure.h"
 #include "closure/retained.h"
 #include "closure/shocks.h"
+#include "registry/rxcomp.h"
+#include "setup/command_file.h"
+#include "setup/options.h"
 #include "support/failure.h"
 #include "support/messages.h"
+
+namespace {
+
+/// Where the whole result of an approximate run stands among the subtotals: 'f' first, 'l' last, 'n' nowhere.
+char placeOfApproximateRun() {
+  const ComplementarityOptions& options = setup::options.complementarities;
+  const bool isLost = rxcomp::numcp > 0 && options.approximateRun && options.accurateRun;
+  if (!isLost || options.subtotals != Run::Approximate) return 'n';
+  if (options.approximateAsSubtotal != ' ') return options.approximateAsSubtotal;
+  if (!isGiven("subtotal")) return 'n';
+  say("\n (Approximate solution will be first subtotal.)");
+  return 'f';
+}
+
+void addApproximateRun(std::vector<Subtotal>& subtotals) {
+  say("\n SUBTOTAL NUMBER {} will be the cumulative\n    solution from the approximate run.\n",
+      subtotals.size() + 1);
+  subtotals.push_back({"Cumulative solution from approximate run", closure::shocked});
+}
+
+}  // namespace
 
 std::vector<Subtotal> uxuist() {
   Routine here{"UXUIST"};
   const Candidates exogenous{closure::exogenous, "exogenous"};
   std::vector<Subtotal> subtotals;
+  const char approximate = placeOfApproximateRun();
+  if (approximate == 'f') addApproximateRun(subtotals);
   for (const Statement* statement : takeAll({"subtotal"})) {
     say("\n SHOCKED VARIABLES DEFINING SUBTOTAL NUMBER {} \n", subtotals.size() + 1);
     DescribedChoice choice = cmchss(*statement, exogenous);
@@ -24,6 +50,7 @@ std::vector<Subtotal> uxuist() {
         [&](int v, int c) { subtotal.components.set(v, c, closure::shocked.has(v, c)); });
     subtotals.push_back(std::move(subtotal));
   }
+  if (approximate == 'l') addApproximateRun(subtotals);
   if (!subtotals.empty()) say(" (Number of subtotal columns is {}.)", subtotals.size());
   return subtotals;
 }

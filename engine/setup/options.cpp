@@ -39,8 +39,6 @@ constexpr std::string_view needless[] = {"Auxiliary files",
                                          "share_memory",
                                          "ma48",
                                          "start with",
-                                         "auto_shocks",
-                                         "complementarity",
                                          "slc system_coefficients",
                                          "CVL system_coefficients"};
 
@@ -218,6 +216,7 @@ const Option generalOptions[] = {
            [](char c) { kgbas1::kelmarelementstyle = c == 'k'; },
            {"(Will check set elements read using Kelmar style syntax.)",
             "(Will check set elements read using flexible style syntax.)"}},
+    readComplementarityOptions,
     readInitialValue,
     Switch{"structurally singular solve modified equations", &options.solvesSingular, true,
            "Will solve modified equations if structurally singular",

@@ -38,6 +38,23 @@ struct NewtonMethod {
   char reported = 'i';  ///< 'i' at the start, 's' after each subinterval, 'f' at the end, 'a' always, 'n'
 };
 
+/// The two runs of a subinterval with complementarities: the first finds out which of them end it at a bound,
+/// the second holds them there.
+enum class Run { Approximate, Accurate };
+
+struct ComplementarityOptions {
+  bool approximateRun = true, accurateRun = true;
+  int steps = 0;             ///< of the approximate run; 0 as many as the calculations have together
+  bool redoesSteps = true;   ///< a step ends where one of them reaches or leaves a bound
+  float leastPart = 0.005F;  ///< of a step that is made shorter
+  bool reportsChanges = true;
+  bool errorsAreFatal = true;        ///< results that break a bound end the run
+  Run subtotals = Run::Approximate;  ///< on which run they are worked out
+  char approximateAsSubtotal = ' ';  ///< its whole result is the 'f' first or 'l' last subtotal, 'n' none,
+                                     ///< ' ' the first if there are any
+  bool automaticShock = true;        ///< gaps to the bounds are closed
+};
+
 struct Options {
   // What the run does.
   bool simulation = true;
@@ -58,6 +75,7 @@ struct Options {
   int requiredFigures = 0;  ///< of agreement between extrapolated results
   AutomaticAccuracy automatic;
   NewtonMethod newton;
+  ComplementarityOptions complementarities;
   SolveSettings solving;
   bool solvesSingular = false;  ///< a structurally singular system is altered until it can be solved
   bool keepZerosStep1 = false;  ///< entries of the system that are zero stay in it on the first step
@@ -78,5 +96,8 @@ inline Options options;
 
 /// Reads the general options of the Command file. Comes right after that is read.
 void kgopcf();
+/// What the Command file says of complementarities; and whether a model that has some can be run so.
+void readComplementarityOptions();
+void checkComplementarityOptions();
 /// Reads how the simulation is solved, and checks that it all fits together. The model is known by then.
 void kgondf();

@@ -6,6 +6,7 @@
 #include <limits>
 
 #include "manual/references.h"
+#include "registry/rxcomp.h"
 #include "registry/rxinc1.h"
 #include "setup/command_file.h"
 #include "setup/option_table.h"
@@ -292,6 +293,7 @@ void kgondf() {
     readOptions(updatedRangeTest);
     readMethod();
     kgcaa();
+    if (rxcomp::numcp > 0) checkComplementarityOptions();
   }
   readOptions(initialRangeTest);
   limitServants();

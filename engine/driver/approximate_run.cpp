@@ -1,0 +1,120 @@
+// Simulations with complementarities. Which equations hold in a subinterval depends on the states that the
+// complementarities take in it, and a change of states in the midst of a step would spoil the extrapolation.
+// So an approximate run goes ahead in Euler steps that end where a state changes; the accurate run then
+// covers the subinterval with all of them held in the states that they have at its end.
+
+#include <algorithm>
+#include <numeric>
+
+#include "driver/run_position.h"
+#include "driver/simulation.h"
+#include "registry/rxcomp.h"
+#include "results/shock_check.h"
+#include "support/messages.h"
+
+bool Simulation::findsStates() const {
+  return rxcomp::numcp > 0 && options_.complementarities.approximateRun;
+}
+
+void Simulation::noteStates() {
+  if (!complementarities_) complementarities_.emplace(currentData());
+}
+
+void Simulation::changeClosure() {
+  system_.setClosure(closure::exogenous);
+}
+
+/// Subtotals are worked out on one of the two runs and wait during the other.
+void Simulation::takeSubtotals(Run run) {
+  const bool areDue = run == options_.complementarities.subtotals;
+  if (areDue == subtotals_.empty()) std::swap(subtotals_, waitingSubtotals_);
+}
+
+/// False if it can't be finished with a subinterval of this length.
+bool Simulation::approximateRun() {
+  const int wanted = options_.complementarities.steps;
+  const int number = wanted > 0 ? wanted : std::accumulate(options_.steps.begin(), options_.steps.end(), 0);
+  say("\n ===> Beginning approximate complementarity run ({}-step Euler).", number);
+  kgpf1.approximateRun = true;
+  kgpf1.accurateRun = false;
+  kgpf1.calculation = 1;
+  kgpf1.steps = kgpf1.passes = number;
+  if (complementarities_) {
+    complementarities_->release();
+    changeClosure();
+  }
+  if (start_) useData(start_->data);
+  start_.reset();
+
+  DataVersion start;
+  Calculation calculation(variables_, Method::Euler, number);
+  ApproximateSteps steps(number);
+  for (kgpf1.pass = 1; steps.next(); ++kgpf1.pass) {
+    say("\n --->  Beginning pass number {} of {}-pass calculation.", kgpf1.pass,
+        std::max(kgpf1.pass, kgpf1.passes));
+    if (kgpf1.pass > 1) takeUpdatedData();
+    if (!solveApproximately(calculation, steps)) {
+      useData(start);
+      return false;
+    }
+    if (kgpf1.pass == 1) start = currentData();
+  }
+  kgpf1.approximateRun = false;
+  if (!options_.complementarities.accurateRun || isAltered()) {
+    keep({calculation.results(), updatedData()});
+    return true;
+  }
+  approximate_ = calculation.results();
+  kgcshs(variables_, approximate_.front(), {kgpf1.done, kgpf1.length});
+  complementarities_->hold(start, updatedData());
+  changeClosure();
+  useData(start);
+  takeSubtotals(Run::Accurate);
+  kgpf1.accurateRun = true;
+  say("\n ===> Beginning accurate complementarity calculation.\n");
+  return true;
+}
+
+/// One step, as long as the states allow.
+bool Simulation::solveApproximately(Calculation& calculation, ApproximateSteps& steps) {
+  Pass pass = nextPass();
+  workOutCoefficients(pass);
+  noteStates();
+  takeSubtotals(Run::Approximate);
+  const DataVersion before = currentData();
+  if (kgpf1.pass == 1) complementarities_->begin(before);
+  const std::optional<SolutionParts> solved =
+      solve(pass, shocksOf({kgpf1.done + kgpf1.length * steps.done(), kgpf1.length * steps.length()}));
+  if (!solved) return false;
+  if (isAltered()) steps.goToEnd();
+  SolutionParts step = *solved;
+  update(pass);
+  while (steps.kgcprs(complementarities_->kgcpsc(before, updatedData()))) {
+    step = *solved;
+    for (Solution& solution : step) {
+      for (float& change : solution) change *= static_cast<float>(steps.part());
+    }
+    putIntoVariables(variables_, step.front());
+    useData(before);
+    update(pass);
+  }
+  calculation.kgcbsl(step);
+  return goesOn(areInRange(Tested::Updated), Tested::Updated);
+}
+
+/// Gives the closure back to the user and completes the results. With automatic accuracy a subinterval that
+/// has broken the rules of a complementarity is done again.
+void Simulation::finishAccurateRun(SolutionParts& reached, const DataVersion& data) {
+  kgpf1.accurateRun = false;
+  if (!complementarities_->agree(data)) attempt_.inRange = false;
+  complementarities_->forgetReleases(variables_, reached.front());
+  changeClosure();
+  if (subtotals_.empty()) std::swap(subtotals_, waitingSubtotals_);
+  for (std::size_t part = 1; part < approximate_.size(); ++part) {
+    if (results_.empty()) {
+      reached.push_back(approximate_[part]);
+    } else {
+      kgcbs2(variables_, results_.front(), approximate_[part], reached[part]);
+    }
+  }
+}

@@ -1,0 +1,54 @@
+// How long the steps of an approximate run are.
+
+#include "multistep/approximate_steps.h"
+
+#include <algorithm>
+
+#include "setup/options.h"
+#include "support/messages.h"
+
+namespace {
+
+constexpr double almostWhole = 0.9999995;  ///< a step that leads so far is taken to the end
+constexpr double shortest = 0.00001;       ///< step that can be made shorter
+constexpr double lateChange = 0.999;       ///< one so near the end of its step is left there
+constexpr double behind = 0.0001;          ///< how much further than the change a step goes
+
+/// A step that ended just before the change is made a little longer; the shorter it is, the more.
+double growth(double length) {
+  return length >= 0.001 ? 1.01 : length >= 0.0001 ? 1.08 : length >= shortest ? 1.15 : 1.3;
+}
+
+}  // namespace
+
+bool ApproximateSteps::next() {
+  done_ = done_ + length_ >= almostWhole ? 1 : done_ + length_;
+  if (done_ == 1) return false;
+  isRedone_ = false;
+  length_ = solved_ = done_ + usual_ >= almostWhole ? 1 - done_ : usual_;
+  return true;
+}
+
+void ApproximateSteps::goToEnd() {
+  length_ = solved_ = 1 - done_;
+  isRedone_ = true;
+}
+
+bool ApproximateSteps::kgcprs(const StateChanges& changes) {
+  const ComplementarityOptions& options = setup::options.complementarities;
+  if (isRedone_) {
+    if (changes.number > 0 || length_ >= solved_) return false;
+    say("\n No state change when redoing this step.\n Will increase step length slightly and redo the step "
+        "again");
+    length_ *= growth(length_);
+  } else {
+    if (!options.redoesSteps || length_ <= shortest || changes.first >= lateChange) return false;
+    length_ *= std::max(changes.first + behind, double{options.leastPart});
+  }
+  length_ = std::min(length_, solved_);
+  isRedone_ = true;
+  say("\n (Redoing this step to change state more gradually.)\n Have completed {} of the approximate run so "
+      "far.\n Will have done {} by the end of this (redone) step.",
+      done_, done_ + length_);
+  return true;
+}

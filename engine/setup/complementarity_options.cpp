@@ -1,0 +1,167 @@
+// How complementarities are simulated, and how exactly they must hold.
+
+#include <algorithm>
+#include <optional>
+
+#include "manual/references.h"
+#include "registry/rxcomp.h"
+#include "setup/command_file.h"
+#include "setup/option_table.h"
+#include "setup/options.h"
+#include "support/failure.h"
+#include "support/messages.h"
+#include "support/names.h"
+#include "support/numbers.h"
+
+namespace {
+
+using setup::options;
+ComplementarityOptions& asked = options.complementarities;
+
+void readSubtotals() {
+  asked.subtotals = asked.approximateRun ? Run::Approximate : Run::Accurate;
+  const std::optional<std::string> word = takeWord("complementarity subtotals =");
+  if (!word) return;
+  const std::string start = lowerCase(word->substr(0, 2));
+  if (start != "ap" && start != "ac") {
+    say("\n %% Invalid statement \"COMPLEMENTARITY SUBTOTALS = {}\"\n   [Should be \"APPROXIMATE\" or "
+        "\"ACCURATE\" after \"=\".]",
+        *word);
+    fail("E-Unexpected input in non-recovery mode");
+  }
+  asked.subtotals = start == "ap" ? Run::Approximate : Run::Accurate;
+  say("\n (Subtotals will be calculated on {} run.)", start == "ap" ? "approximate" : "accurate");
+}
+
+const Option statements[] = {
+    Switch{"complementarity do_approx_run", &asked.approximateRun, true,
+           "Will do approx run for complementarities", "Will not do approx run for complementarities"},
+    Switch{"complementarity report_state_changes", &asked.reportsChanges, true,
+           "Will report state changes for complementarities",
+           "Not reporting state changes for complementarities"},
+    Number{"complementarity steps_approx_run =", &asked.steps, 1, 1e9F,
+           "\n (Approximate run will use {} Euler steps.)", "",
+           "E-Must be at least 1 Euler step in approx run"},
+    Switch{"complementarity redo_steps", &asked.redoesSteps, true,
+           "Will redo steps if state changes during approx run",
+           "Will not redo steps if state changes during approx run"},
+    Number{"complementarity redo_step_min_fraction =", &asked.leastPart, 0, 0.9F,
+           "(Complmentarities: redo_step_min_fraction set at {}.)",
+           "\n %% redo_step_min_fraction value must be between zero and 0.9.",
+           "E-Unexpected redo_step_min_fraction"},
+    Choice{"complementarity state/bound_error =",
+           "fw",
+           [](char c) { asked.errorsAreFatal = c == 'f'; },
+           {"(State/bound errors for complementarities will be fatal.)",
+            "(State/bound errors for complementarities will not be fatal.)"}},
+    Switch{"complementarity do_acc_run", &asked.accurateRun, true,
+           "Will do accurate run for complementarities", "Will not do accurate run for complementarities"},
+    readSubtotals,
+    Choice{"complementarity approx_as_subtot =",
+           "flyn",
+           [](char c) { asked.approximateAsSubtotal = c == 'y' ? 'f' : c; },
+           {"\n (Approximate solution will be first subtotal.)",
+            "\n (Approximate solution will be last subtotal.)",
+            "\n (Approximate solution will be first subtotal.)",
+            "\n (Approximate solution will not be a subtotal.)"}},
+    Switch{"auto_shocks", &asked.automaticShock, true, "Will appply any automatic shocks",
+           "Will not appply any automatic shocks"},
+};
+
+/// A tolerance as a statement sets it: for all complementarities or for one.
+struct Setting {
+  std::optional<float> general, expression, variable;
+};
+
+[[noreturn]] void refuse(const Statement& statement, std::size_t word, const std::string& why,
+                         std::string_view code) {
+  cmsep(statement, word);
+  say("{}", why);
+  fail(code);
+}
+
+struct ToleranceKind {
+  const char* name;
+  std::optional<float> Setting::*field;
+};
+constexpr ToleranceKind toleranceKinds[] = {{"tolerance", &Setting::general},
+                                            {"expression_tolerance", &Setting::expression},
+                                            {"variable_tolerance", &Setting::variable}};
+
+void readTolerance(const Statement& statement, const ToleranceKind& kind, std::vector<Setting>& settings) {
+  const std::optional<float> value = ovchtr(statement.word(4));
+  if (!value) {
+    refuse(statement, 4, " Expected real value for complementarity tolerance",
+           "E-real value complementarity tolerance not valid");
+  }
+  const std::string& name = statement.word(5);
+  std::size_t target = 0;
+  if (name != ";") {
+    const auto found = std::ranges::find_if(
+        rxcomp::cpchar, [&name](const std::string& one) { return sameName(rxcomp::nameIn(one), name); });
+    if (found == rxcomp::cpchar.end()) {
+      refuse(statement, 5, filled(" Complementarity name \"{}\" not in model", name),
+             "E-Complementarity name not found");
+    }
+    target = static_cast<std::size_t>(found - rxcomp::cpchar.begin()) + 1;
+  }
+  Setting& setting = settings[target];
+  const bool isGeneral = kind.field == &Setting::general;
+  if (setting.general || setting.*kind.field || (isGeneral && (setting.expression || setting.variable))) {
+    const std::string what = target == 0 ? kind.name : filled("{} for complementarity {}", kind.name, name);
+    refuse(statement, 1, filled(" Complementarity {} has already been set.", what),
+           "E-conflict in setting complementarity tolerance");
+  }
+  setting.*kind.field = value;
+}
+
+/// The tolerances that are said for one complementarity win over those for all.
+void kgcpbt() {
+  Routine here{"KGCPBT"};
+  std::vector<Setting> settings(static_cast<std::size_t>(rxcomp::numcp) + 1);
+  for (const ToleranceKind& kind : toleranceKinds) {
+    for (const Statement* statement : takeAll({filled("complementarity {} =", kind.name)})) {
+      readTolerance(*statement, kind, settings);
+    }
+  }
+  const Setting& all = settings.front();
+  const float usual = all.general.value_or(2.0E-5F);
+  rxcomp::cpeactol.clear();
+  rxcomp::cpbactol.clear();
+  for (std::size_t c = 1; c < settings.size(); ++c) {
+    const auto tolerance = [&](std::optional<float> Setting::*field) {
+      return (settings[c].*field).value_or(settings[c].general.value_or((all.*field).value_or(usual)));
+    };
+    rxcomp::cpeactol.push_back(tolerance(&Setting::expression));
+    rxcomp::cpbactol.push_back(tolerance(&Setting::variable));
+  }
+}
+
+}  // namespace
+
+void readComplementarityOptions() {
+  readOptions(statements);
+}
+
+void checkComplementarityOptions() {
+  kgcpbt();
+  if (!asked.approximateRun) return;
+  if (!options.finalUpdates) {
+    say("\n %% You must do final updates for models containing Complementarity statements\n   [Remove \"nud "
+        "= yes ;\" from your Command file if it is there.]");
+    fail("E-Must do final updates when are complementarities");
+  }
+  if (!options.levelsResults) {
+    say("\n %% You must calculate levels results \n   when model contains complementarities.\n  Remove "
+        "\"levels results = no ;\" statement from CMF file.");
+    fail("E-Ignoring levels results not allowed with complementarities");
+  }
+  const bool isPlain = options.steps.size() == 1 && options.method == Method::Euler &&
+                       options.subintervals == 1 && !options.automatic.on;
+  if (asked.accurateRun || isPlain) return;
+  say("\n \"complementarity do_acc_run = no ;\" is only allowed\n  if are doing single multi-step Euler "
+      "solve over one\n  subinterval without automatic accuracy. Since this\n  not the case here, will not "
+      "continue.");
+  ovmanref::manreftt("ovd3.16.5.6");
+  fail("E-Problem setting up not to do accurate run");
+}

@@ -1,0 +1,118 @@
+// Quotas, price bands and minimum wages that bind or don't, against what the levels must be in the end.
+
+#include <algorithm>
+#include <array>
+#include <cmath>
+
+#include "run_test.h"
+#include "support/messages.h"
+
+namespace {
+
+class Quota : public RunTest {
+ protected:
+  /// Spending on the four goods, in percent; tea and cloth are below their quotas at first, steel and cars at
+  /// them.
+  static std::string commands(const std::array<double, 4>& spending, double limits, const std::string& more) {
+    return filled(
+        "exogenous p_SPENT p_PRICE p_LIMIT ;\nrest endogenous ;\nverbal description = Quotas;\n"
+        "shock p_SPENT = {} {} {} {} ;\nshock p_LIMIT = uniform {} ;\n{}",
+        spending[0], spending[1], spending[2], spending[3], limits, more);
+  }
+
+  static void expectTruth(SolutionReader& solution, const std::array<double, 4>& spending, double limits,
+                          const std::string& run) {
+    const std::vector<float> imports = solution.changes("p_IMPORTS"), rents = solution.changes("p_RENT");
+    for (std::size_t g = 0; g < 4; ++g) {
+      const double before = g < 2 ? 100 : 80, limit = (g < 2 ? 120 : 80) * (1 + limits / 100),
+                   spent = 100 + spending[g], sold = std::min(spent, limit);
+      EXPECT_NEAR(imports[g], 100 * (sold / before - 1), 2e-3) << run << g;
+      EXPECT_NEAR(rents[g], 100 * (spent / sold / (100 / before) - 1), 2e-3) << run << g;
+    }
+  }
+};
+
+TEST_F(Quota, BindsWhenImportsReachIt) {
+  const std::string gragg = "method = gragg ;\nsteps = 4 8 12 ;\n";
+  for (const auto& [spending, limits, how] :
+       std::initializer_list<std::tuple<std::array<double, 4>, double, std::string>>{
+           {{50, 10, -10, -40}, 0, gragg},  // starts to bind, never binds, always binds, stops binding
+           {{50, 10, -10, -40}, 5, gragg + "subintervals = 3 ;\n"},
+           {{90, 25, 30, -21}, 10, gragg + "automatic accuracy = yes ;\n"},
+           {{21, 19, -19, -30}, -1, gragg + "complementarity steps_approx_run = 1 ;\n"},
+           {{50, 10, -10, -40}, 0, "method = midpoint ;\nsteps = 20 30 40 ;\n"},
+           {{50, 10, -10, -40}, 0, gragg + "complementarity redo_steps = no ;\n"},
+           {{0, 0, 0, 0}, 1, gragg}}) {
+    SolutionReader solution = simulate(QUOTA, commands(spending, limits, how));
+    expectTruth(solution, spending, limits, how);
+  }
+}
+
+TEST_F(Quota, StatesAndSubtotalsAreKept) {
+  const std::array<double, 4> spending{50, 10, -10, -40};
+  SolutionReader solution =
+      simulate(QUOTA, commands(spending, 5,
+                               "method = gragg ;\nsteps = 2 4 6 ;\nsubintervals = 2 ;\nslc file = yes ;\n"
+                               "complementarity steps_approx_run = 50 ;\n"
+                               "subtotal p_SPENT = spending ;\nsubtotal p_LIMIT = limits ;\n"));
+  const auto whole = solution.results("p_RENT"), approximate = solution.results("p_RENT", "001S"),
+             bySpending = solution.results("p_RENT", "002S"), byLimits = solution.results("p_RENT", "003S");
+  for (std::size_t g = 0; g < 4; ++g) {
+    EXPECT_NEAR(*approximate[g], *whole[g], 0.5);
+    EXPECT_NEAR(*bySpending[g] + *byLimits[g], *approximate[g], 1e-3);
+  }
+  har::Reader coefficients("run.slc");
+  const std::vector<float> states = coefficients.reals("C001").values;
+  EXPECT_THAT(std::vector(states.begin(), states.begin() + 8), testing::ElementsAre(1, 1, 2, 2, 2, 1, 2, 1));
+  EXPECT_THAT(coefficients.find("C001")->arguments[1].elements,
+              testing::ElementsAre("STATE-PRE", "STATE-POST", "VAR-PRE", "VAR-POST", "EXP-PRE", "EXP-POST",
+                                   "LB-PRE", "LB-POST"));
+}
+
+TEST_F(Quota, TellsWhatCannotBe) {
+  const std::array<double, 4> spending{50, 10, -10, -40};
+  const std::string gragg = "method = gragg ;\nsteps = 2 4 6 ;\n";
+  for (const auto& [more, code] : {
+           std::pair{"swap p_RENT(\"tea\") = p_PRICE(\"tea\") ;\n",
+                     "E-Problem with closure/shocks and complementarities"},
+           {"swap p_IMPORTS(\"tea\") = p_LIMIT(\"tea\") ;\n",
+            "Complementarity quota(tea): Pre-step state is 1."},
+           {"swap p_IMPORTS(\"tea\") = p_LIMIT(\"tea\") ;\nstructurally singular solve modified equations = "
+            "yes "
+            ";\n",
+            "E-LHS Structurally Singular"},
+           {"complementarity do_approx_run = no ;\n", "E-Need to do approx and accurate runs"},
+           {"complementarity do_acc_run = no ;\n", "E-Problem setting up not to do accurate run"},
+           {"complementarity tolerance = 0.1 wine ;\n", "E-Complementarity name not found"},
+           {"complementarity tolerance = 0.1 ;\ncomplementarity expression_tolerance = 0.1 ;\n",
+            "E-conflict in setting complementarity tolerance"},
+           {"complementarity steps_approx_run = 0 ;\n", "E-Must be at least 1 Euler step in approx run"},
+           {"levels results = no ;\n", "E-Ignoring levels results not allowed with complementarities"},
+       }) {
+    const Ending ending = run(QUOTA, "run", commands(spending, 0, gragg + more));
+    EXPECT_EQ(ending.status, 1) << more;
+    EXPECT_THAT(ending.told, testing::HasSubstr(code)) << more;
+  }
+}
+
+class Bounds : public RunTest {};
+
+TEST_F(Bounds, HoldPricesBetweenThem) {
+  for (const auto& [wanted, offered, cost, work] : std::initializer_list<std::array<double, 4>>{
+           {50, 0, 100, 0}, {-30, 0, 20, -30}, {30, 25, 0, 30}, {-5, 0, 100, 40}, {5, 30, 150, -50}}) {
+    SolutionReader solution = simulate(
+        BOUNDS, filled("exogenous p_WANTED p_OFFERED p_COST p_WORK ;\nrest endogenous ;\n"
+                       "verbal description = Bounds;\nshock p_WANTED = {} ;\nshock p_OFFERED = {} ;\n"
+                       "shock p_COST = {} ;\nshock p_WORK = {} ;\nmethod = gragg ;\nsteps = 8 16 24 ;\n",
+                       wanted, offered, cost, work));
+    const double rate = std::clamp((100 + wanted) / (100 + offered), 0.9, 1.1),
+                 wage =
+                     std::max(1 + work / 100, 0.16 * 4 * (1 + cost / 100));  // 0.4*PRICES when at its minimum
+    EXPECT_NEAR(solution.changes("p_RATE")[0], 100 * (rate - 1), 2e-3) << wanted;
+    EXPECT_NEAR(solution.changes("p_WAGE")[0], 100 * (wage - 1), 2e-3) << wanted;
+    EXPECT_NEAR(solution.changes("p_PRICES")[0], 100 * (std::sqrt(wage * (1 + cost / 100)) - 1), 5e-3)
+        << wanted;
+  }
+}
+
+}  // namespace
