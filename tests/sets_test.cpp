@@ -80,7 +80,7 @@ class SetsOfARun : public testing::Test {
     regions.file = 1;
     regions.header = "REG";
     listed("FOOD", {"RICE", "wheat"});
-    made("REST", Source::Expression, 1, 3).operation = '-';
+    made("REST", Source::Expression).terms = {1, -6, 3};
     made("LARGE", Source::Condition, 1).subset = 2;
     made("PAIR", Source::Product, 2, 1);
     SetDeclaration& ranked = made("RANKED", Source::Ranked, 1);

@@ -36,6 +36,17 @@ int lineAt(const std::string& text, std::size_t position) {
          static_cast<int>(std::count(text.begin(), text.begin() + static_cast<std::ptrdiff_t>(end), '\n'));
 }
 
+void tell(const Source& source, const Complaint& mistake) {
+  Scanner place(source.text, Dialect::Model, mistake.position);
+  std::string near;
+  try {
+    near = place.next().text;
+  } catch (const Complaint&) {  // the mistake itself
+  }
+  say("{}:{}: near '{}':", source.name, lineAt(source.text, mistake.position), near);
+  tell(mistake);
+}
+
 /// Equations by number. Those that condensation eliminated have left only their numbers.
 void completeEquations(Model& model) {
   std::ranges::stable_sort(model.equations, {}, &Equation::number);
@@ -110,20 +121,23 @@ Model readModel(const std::vector<std::filesystem::path>& files, bool forNewton)
       std::size_t counted = 0;
       while (true) {
         const Scanner start = scanner;
-        try {
+        bool isEnd = false;
+        const std::vector<Complaint> mistakes = reader.mistakesIn([&] {
           const Token first = scanner.peek();
-          if (first.kind == Token::Kind::End) break;
+          isEnd = first.kind == Token::Kind::End;
+          if (isEnd) return;
           line += static_cast<int>(
               std::count(source.text.begin() + static_cast<std::ptrdiff_t>(counted),
                          source.text.begin() + static_cast<std::ptrdiff_t>(first.position), '\n'));
           counted = first.position;
           reader.statement(round, line);
-        } catch (const Complaint& complaint) {
-          say("{}:{}: {}", source.name, lineAt(source.text, complaint.position), complaint.message);
-          ++wrong;
-          scanner = start;
-          scanner.skipStatement();
-        }
+        });
+        if (isEnd) break;
+        if (mistakes.empty()) continue;
+        for (const Complaint& mistake : mistakes) tell(source, mistake);
+        ++wrong;
+        scanner = start;
+        scanner.skipStatement();
       }
     }
     if (wrong) {

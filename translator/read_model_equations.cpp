@@ -109,7 +109,7 @@ void ModelReader::equation() {
   const bool isInLevels = has(qualifiers({"levels"}), "levels");
   Equation equation;
   const std::size_t position = scanner_.position();
-  equation.name = newName("equation", 20);
+  equation.name = newName(names::equation);
   if (numberOf(model_.equations, equation.name)) throw Complaint{position, "This equation is there already."};
   label(equation.label);
   ExpressionReader reader(model_, scanner_, equation.indices);
@@ -138,7 +138,7 @@ void ModelReader::backsolve() {
   Statement statement;
   statement.kind = Statement::Kind::Backsolve;
   const std::size_t position = scanner_.position();
-  equation.name = newName("equation", 20);
+  equation.name = newName(names::equation);
   if (numberOf(model_.equations, equation.name)) throw Complaint{position, "This equation is there already."};
   label(equation.label);
   assignment(statement, true);

@@ -63,7 +63,7 @@ void visit(const Expression& expression, const std::function<void(const Expressi
 }
 
 void ModelReader::modelName() {
-  model_.name = newName("model", 8);
+  model_.name = newName({"Model", 8});
   end();
 }
 
@@ -71,7 +71,7 @@ void ModelReader::setName() {
   qualifiers({"postsim"});
   const std::size_t position = scanner_.position();
   SetDeclaration set;
-  set.name = newName("set", 12);
+  set.name = newName(names::set);
   set.number = static_cast<int>(model_.sets.size()) + 1;
   if (numberOf(model_.sets, set.name)) throw Complaint{position, " This has already been used as a set."};
   model_.sets.push_back(set);
@@ -119,7 +119,7 @@ void ModelReader::coefficient() {
   coefficient.type = has(words, "integer") ? 'i' : 'r';
   coefficient.postSimulation = inPostSimulation_ || has(words, "postsim");
   const Token name = scanner_.peek();
-  newName("coefficient", 12);
+  newName(names::coefficient);
   coefficient.sets = declaredSets(indices, name);
   coefficient.range = range();
   label(coefficient.label);
@@ -162,7 +162,7 @@ void ModelReader::variable() {
   ExpressionReader(model_, scanner_, indices).quantifiers();
   const Token name = scanner_.peek();
   VariableDeclaration variable;
-  variable.name = newName("variable", hasLevels ? 12 : 15);
+  variable.name = newName(hasLevels ? names::levelsVariable : names::variable);
   variable.kind = has(words, "change") ? 'c' : 'p';
   if (hasLevels) variable.name.insert(0, variable.kind == 'c' ? "c_" : "p_");
   if (numberOf(model_.coefficients, variable.name) || numberOf(model_.variables, variable.name)) {
@@ -188,15 +188,15 @@ void ModelReader::variable() {
 void ModelReader::mapping() {
   const auto words = qualifiers({"onto", "postsim"});
   const Token name = scanner_.peek();
-  newName("mapping", 12);
+  newName({"Mapping", 12});
   CoefficientDeclaration mapping;
   mapping.type = 'i';
   mapping.onto = has(words, "onto");
   mapping.postSimulation = inPostSimulation_ || has(words, "postsim");
   scanner_.expect("FROM");
-  mapping.domain = known("set");
+  mapping.domain = knownSet();
   scanner_.expect("TO");
-  mapping.codomain = known("set");
+  mapping.codomain = knownSet();
   mapping.sets = {mapping.domain};
   label(mapping.label);
   end();
@@ -208,7 +208,7 @@ void ModelReader::condensed() {
   std::vector<Index> indices;
   ExpressionReader(model_, scanner_, indices).quantifiers();
   const Token name = scanner_.peek();
-  newName("coefficient", 12);
+  newName(names::coefficient);
   CoefficientDeclaration coefficient;
   coefficient.condensation = true;
   coefficient.sets = declaredSets(indices, name);
@@ -218,14 +218,15 @@ void ModelReader::condensed() {
 
 void ModelReader::read() {
   Statement statement;
-  const Token name = object(statement);
-  if (statement.ofVariable || statement.ofSet)
-    throw Complaint{name.position, "Only coefficients can be read."};
-  const bool isMapping = numbered(model_.coefficients, statement.number).codomain != 0;
+  const Token name = scanner_.name(" Expecting the name of a coefficient.");
+  statement.number = numberOf(model_.coefficients, name.text);
+  if (!statement.number) throw Complaint{name.position, " Unknown coefficient."};
+  const CoefficientDeclaration& coefficient = numbered(model_.coefficients, statement.number);
+  const bool isMapping = coefficient.codomain != 0;
   statement.kind = isMapping ? Statement::Kind::MappingRead : Statement::Kind::Read;
   statement.initial = isMapping;
-  scanner_.expect("FROM");
-  from(statement);
+  statement.postSimulation = coefficient.postSimulation;
+  location(statement, Access::Read);
   const auto numbers = end();
   valued_.insert(statement.number);
   add(std::move(statement), numbers);

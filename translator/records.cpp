@@ -4,7 +4,7 @@
 
 #include <algorithm>
 
-#include "registry/rxinc1.h"
+#include "parser/registration.h"
 #include "registry/rxinc5.h"
 #include "support/failure.h"
 #include "support/messages.h"
@@ -14,85 +14,8 @@ namespace translation {
 
 using language::Statement;
 using Kind = Statement::Kind;
-using Source = language::SetDeclaration::Source;
-
-char namesFrom(Source source) {
-  switch (source) {
-    case Source::Read:
-      return 'r';
-    case Source::Equal:
-      return '=';
-    case Source::Expression:
-      return 'E';
-    case Source::Condition:
-      return 'F';
-    case Source::Ranked:
-      return 'R';
-    case Source::Product:
-      return 'p';
-    default:
-      return 'f';
-  }
-}
-
-int quantityNumber(const Statement& statement) {
-  const bool negative = statement.ofSet || (statement.ofVariable && statement.kind == Kind::Display);
-  return negative ? -statement.number : statement.number;
-}
 
 namespace {
-
-axs::SetStatement setRecord(const language::SetDeclaration& set) {
-  axs::SetStatement record;
-  record.set = set.number;
-  record.name = set.name;
-  record.largest = rxinc5::szub(set.number);
-  record.sizeFrom = set.source == Source::Listed || set.exactSize ? 'f' : 'e';
-  record.namesFrom = namesFrom(set.source);
-  record.file = set.file;
-  record.header = set.header;
-  record.postSimulation = set.postSimulation ? 'y' : 'n';
-  record.setA = set.setA;
-  record.setB = set.setB;
-  switch (set.source) {
-    case Source::Equal:
-      record.derivation = '=';
-      break;
-    case Source::Expression:
-      record.derivation = 'e';
-      break;
-    case Source::Product:
-      record.derivation = 'p';
-      break;
-    case Source::Condition:
-      record.byCondition = true;
-      record.setB = set.subset;
-      break;
-    case Source::Ranked:
-      record.derivation = 'r';
-      record.first = set.setA;
-      record.last = set.rankedBy;
-      record.stem = set.rising ? "u" : "d";
-      break;
-    default:
-      break;
-  }
-  return record;
-}
-
-axs::SubsetStatement subsetRecord(const language::Model& model, const language::SubsetDeclaration& subset) {
-  const auto& small = model.sets.at(static_cast<std::size_t>(subset.small - 1));
-  const auto& big = model.sets.at(static_cast<std::size_t>(subset.big - 1));
-  axs::SubsetStatement record;
-  record.subset = subset.number;
-  record.small = subset.small;
-  record.big = subset.big;
-  record.kind = small.source == Source::Condition && small.subset == subset.number ? 'f' : 'e';
-  record.smallName = small.name;
-  record.bigName = big.name;
-  record.postSimulation = subset.postSimulation ? 'y' : 'n';
-  return record;
-}
 
 /// Number of the read that fills a coefficient; 0 when formulas make it.
 int readOf(const language::Model& model, int coefficient) {
@@ -116,54 +39,17 @@ int itemOf(const language::Model& model, const Statement& statement) {
   return 0;
 }
 
-void describeCoefficient(axs::DataStatement& record, const language::CoefficientDeclaration& coefficient) {
-  record.sets = coefficient.sets;
-  record.type = coefficient.type;
-  record.name = coefficient.name;
-  record.updated = coefficient.updated ? 'y' : 'n';
-  record.label = coefficient.label;
-  if (record.kind != "wr" || coefficient.domain == 0) return;
-  record.kind = "wm";
-  record.mappingName = coefficient.name;
-  record.domain = coefficient.domain;
-  record.codomain = coefficient.codomain;
-}
-
-axs::DataStatement dataRecord(const language::Model& model, const Statement& statement) {
-  const auto place = static_cast<std::size_t>(statement.number - 1);
-  axs::DataStatement record;
-  record.kind = statement.kind == Kind::Read ? "rd" : statement.kind == Kind::Write ? "wr" : "ds";
+/// What the program also has to know of its own reads, writes and displays.
+axs::DataStatement ownDataRecord(const language::Model& model, const Statement& statement) {
+  axs::DataStatement record = language::dataRecord(model, statement);
   record.item = itemOf(model, statement);
-  record.number = quantityNumber(statement);
-  record.ofVariable = statement.ofVariable;
-  record.file = record.updateFile = statement.file;
-  record.header = record.updateHeader = statement.header;
-  record.postSimulation = statement.postSimulation ? 'y' : 'n';
-  if (statement.file > 0) {
-    record.fileForm = rxinc5::flfm(statement.file);
-    record.order = rxinc5::fltoo(statement.file);
-    record.separator = rxinc5::flspsp(statement.file);
-  }
-  if (statement.ofSet) {
-    record.type = 's';
-    record.name = model.sets.at(place).name;
-  } else if (statement.ofVariable) {
-    record.sets = model.variables.at(place).sets;
-    record.name = model.variables.at(place).name;
-    record.label = model.variables.at(place).label;
-  } else {
-    describeCoefficient(record, model.coefficients.at(place));
-    record.read = readOf(model, statement.number);
-  }
-  if (record.fileForm != 'h') record.updateFile = 0;
+  if (!statement.ofVariable && !statement.ofSet) record.read = readOf(model, statement.number);
   if (statement.kind == Kind::Write) {
-    record.longName = statement.label;
     record.updateMode = statement.updated;
+    if (statement.updated) record.mappingForm = 'c';
     if (statement.updated && record.read == 0) record.preread = 'n';
-  } else {
-    if (!statement.label.empty()) record.label = statement.label;
-    // Data of the reports wait until their sets are known.
-    if (statement.postSimulation) record.preread = 'n';
+  } else if (statement.postSimulation) {
+    record.preread = 'n';  // Data of the reports wait until their sets are known.
   }
   return record;
 }
@@ -225,15 +111,15 @@ void addStatement(const language::Model& model, const Statement& statement, std:
   const auto place = static_cast<std::size_t>(statement.number - 1);
   switch (statement.kind) {
     case Kind::Set:
-      stage.push_back({statement.item, setRecord(model.sets.at(place))});
+      stage.push_back({statement.item, language::setRecord(model.sets.at(place))});
       break;
     case Kind::Subset:
-      stage.push_back({statement.item, subsetRecord(model, model.subsets.at(place))});
+      stage.push_back({statement.item, language::subsetRecord(model, model.subsets.at(place))});
       break;
     case Kind::Read:
     case Kind::Write:
     case Kind::Display:
-      stage.push_back({itemOf(model, statement), dataRecord(model, statement)});
+      stage.push_back({itemOf(model, statement), ownDataRecord(model, statement)});
       break;
     case Kind::MappingRead:
     case Kind::MappingCheck:

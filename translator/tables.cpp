@@ -5,6 +5,7 @@
 
 #include <algorithm>
 
+#include "parser/registration.h"
 #include "records.h"
 #include "registry/kgbas1.h"
 #include "registry/rxcomp.h"
@@ -19,7 +20,6 @@ namespace {
 
 using language::Statement;
 using Kind = Statement::Kind;
-using Source = language::SetDeclaration::Source;
 
 char yes(bool holds) {
   return holds ? 'y' : 'n';
@@ -35,64 +35,18 @@ void append(Store<int>& all, const std::vector<int>& list) {
   all.all().insert(all.end(), list.begin(), list.end());
 }
 
-void fillSetExpression(const language::SetDeclaration& set) {
-  if (set.source != Source::Expression) return;
-  constexpr std::string_view operations = "()ui+-\\";
-  const int code = -1 - static_cast<int>(operations.find(set.operation));
-  kgbas1::ntermssetexp(set.number) = 3;
-  append(kgbas1::setexparray, {set.setA, code, set.setB});
-}
-
-void fillSets(const language::Model& model) {
+void fillSetsAndFiles(const language::Model& model) {
   using namespace rxinc5;
-  numst = static_cast<int>(model.sets.size());
-  size(numst, stnm, stlb, szub, elad, stelst, sttp, stpostsim, stelhd, stelfn, stistm, stiscn, stiecn, stisin,
+  numst = numss = numfl = 0;
+  size(0, stnm, stlb, szub, elad, stelst, sttp, stpostsim, stelhd, stelfn, stistm, stiscn, stiecn, stisin,
        stiein);
-  size(numst, kgbas1::ntermssetexp, kgbas1::numsetsingleton);
-  kgbas1::setexparray.clear();
-  kgbas1::setsingletonarray.clear();
-  rxinc3::stel.clear();
-  for (const language::SetDeclaration& set : model.sets) {
-    const int s = set.number;
-    stnm(s) = set.name;
-    stlb(s) = set.label;
-    sttp(s) = 'n';
-    stpostsim(s) = yes(set.postSimulation);
-    stelst(s) = namesFrom(set.source);
-    szub(s) = set.size;
-    stelhd(s) = set.header;
-    stelfn(s) = set.file;
-    if (set.source == Source::Listed && set.elements.empty()) {
-      stelst(s) = 'u';
-    } else if (set.source == Source::Listed) {
-      szub(s) = static_cast<int>(set.elements.size());
-      elad(s) = rxinc3::stel.size() + 1;
-      for (const std::string& element : set.elements) rxinc3::stel.push_back(element);
-    }
-    fillSetExpression(set);
-  }
-}
-
-void fillSubsetsAndFiles(const language::Model& model) {
-  using namespace rxinc5;
-  numss = static_cast<int>(model.subsets.size());
-  size(numss, ssltsn, ssbgsn, ssenfn, ssenhd, sspostsim);
-  for (const language::SubsetDeclaration& subset : model.subsets) {
-    ssltsn(subset.number) = subset.small;
-    ssbgsn(subset.number) = subset.big;
-    sspostsim(subset.number) = yes(subset.postSimulation);
-  }
-  numfl = static_cast<int>(model.files.size());
-  size(numfl, fllnam, fltyp, flstat, flanam, flfm, fltoo, flspsp);
-  fludst.assign(numfl + 1, 'n');
-  for (const language::FileDeclaration& file : model.files) {
-    fllnam(file.number) = file.name;
-    fltyp(file.number) = file.kind;
-    flstat(file.number) = 'u';
-    flfm(file.number) = file.form;
-    fltoo(file.number) = "row";
-    flspsp(file.number) = ',';
-  }
+  size(0, kgbas1::ntermssetexp, kgbas1::numsetsingleton, kgbas1::setexparray, kgbas1::setsingletonarray);
+  size(0, rxinc3::stel, ssltsn, ssbgsn, ssenfn, ssenhd, sspostsim);
+  size(0, fllnam, fltyp, flstat, flanam, flfm, fltoo, flspsp);
+  fludst.assign(1, 'n');
+  for (const language::SetDeclaration& set : model.sets) language::enter(set);
+  for (const language::SubsetDeclaration& subset : model.subsets) language::enter(subset);
+  for (const language::FileDeclaration& file : model.files) language::enter(file);
 }
 
 void fillCoefficients(const language::Model& model) {
@@ -247,7 +201,7 @@ std::vector<int> usedBy(const language::Model& model, const Statement& statement
     case Kind::MappingRead:
     case Kind::Write:
     case Kind::Display:
-      return {quantityNumber(statement)};
+      return {language::quantityNumber(statement)};
     case Kind::Set: {
       const int ranking = model.sets.at(static_cast<std::size_t>(statement.number - 1)).rankedBy;
       return ranking > 0 ? std::vector<int>{ranking} : std::vector<int>{};
@@ -384,8 +338,7 @@ void fillComplementarities(const language::Model& model) {
 
 void writeAuxiliaryFiles(const language::Model& model, const std::filesystem::path& stem,
                          const Origin& origin) {
-  fillSets(model);
-  fillSubsetsAndFiles(model);
+  fillSetsAndFiles(model);
   fillCoefficients(model);
   fillVariables(model);
   fillEquations(model);

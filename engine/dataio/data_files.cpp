@@ -8,7 +8,6 @@
 #include "dataio/coefficient_files.h"
 #include "dataio/display_file.h"
 #include "registry/rxinc5.h"
-#include "registry/statement_file.h"
 #include "support/failure.h"
 #include "support/settings.h"
 
@@ -45,7 +44,7 @@ const std::string& nameOf(int file) {
 bool isWrittenLater(int file) {
   for (int item = 1; item <= rxinc5::numig; ++item) {
     if (rxinc5::igpostsim(item) != 'y' || rxinc5::igtp(item) != "wr") continue;
-    if (axs::dataStatement(item).file == file) return true;
+    if (rxinc5::wrfln(rxinc5::igtbn(item)) == file) return true;
   }
   return false;
 }

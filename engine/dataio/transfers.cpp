@@ -11,7 +11,7 @@
 
 namespace {
 
-constexpr std::string_view unread = " % r", unwritten = " % w";  // in the place of a header
+using rxinc5::allUnread, rxinc5::allUnwritten;
 
 /// Whether an entry of these lists names this header of this file.
 bool isListed(const Store<int>& files, const Store<std::string>& headers, int number, int file,
@@ -32,7 +32,7 @@ void copyHeaders(int t, har::Writer& out) {
   const int from = rxinc5::trfln1(t), to = rxinc5::trfln2(t);
   har::Reader& source = headerArrayFile(from);
   const std::string& wanted = rxinc5::trhd(t);
-  if (wanted != unread && wanted != unwritten) {
+  if (wanted != allUnread && wanted != allUnwritten) {
     if (rxinc5::trifheaderexists(t) == 'y' && !source.has(wanted)) {
       say("[Header \"{}\" does not exist. Nothing to transfer.]", wanted);
     } else {
@@ -42,7 +42,7 @@ void copyHeaders(int t, har::Writer& out) {
   }
   for (const har::Header& header : source.headers()) {
     const std::string& name = header.name;
-    if (sameName(name.substr(0, 2), "XX") || (wanted == unread && isRead(from, name))) continue;
+    if (sameName(name.substr(0, 2), "XX") || (wanted == allUnread && isRead(from, name))) continue;
     if (isListed(rxinc5::wrfln, rxinc5::wrhd, rxinc5::numwr, to, name)) continue;
     if (isListed(rxinc5::trfln2, rxinc5::trhd, rxinc5::numtr, to, name)) continue;
     out.copy(source, name);
@@ -51,9 +51,9 @@ void copyHeaders(int t, har::Writer& out) {
 
 void announce(int t) {
   const std::string& header = rxinc5::trhd(t);
-  const std::string what = header == unread      ? "unread"
-                           : header == unwritten ? "unwritten"
-                                                 : "\"" + header + "\"";
+  const std::string what = header == allUnread      ? "unread"
+                           : header == allUnwritten ? "unwritten"
+                                                    : "\"" + header + "\"";
   const std::string& from = rxinc5::fllnam(rxinc5::trfln1(t));
   if (rxinc5::trfln2(t) > 0) {
     say("Transferring {} from file '{}' to file '{}'", what, from, rxinc5::fllnam(rxinc5::trfln2(t)));

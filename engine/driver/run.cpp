@@ -7,6 +7,7 @@
 #include "dataio/data_files.h"
 #include "dialogue/dialogue.h"
 #include "driver/simulation.h"
+#include "extra/extra_statements.h"
 #include "registry/auxiliary_files.h"
 #include "setup/options.h"
 #include "setup/pass_plan.h"
@@ -41,6 +42,7 @@ void setUp(const std::filesystem::path& auxiliaryStem, const std::vector<std::st
   readInstructions(line);
   withAnswers(askOptions, kgopcf);
   loadAuxiliaryFiles(auxiliaryStem, model().creation);
+  kgpeac();
   describeProgram();
   withAnswers(askSolution, [] {
     kgondf();

@@ -15,6 +15,7 @@
 #include "eqsystem/condensation_file.h"
 #include "eqsystem/equations_file.h"
 #include "eqsystem/sizes.h"
+#include "extra/extra_statements.h"
 #include "manual/references.h"
 #include "registry/rxcomp.h"
 #include "registry/rxinc1.h"
@@ -278,7 +279,9 @@ void Simulation::formulas(Pass& pass) {
     runAll(drivers.subspan(done, static_cast<std::size_t>(mark) - done), pass);
     done = static_cast<std::size_t>(mark);
   };
-  if (kgpf1.isFirstPass() && (options_.simulation || kgclos())) {
+  const bool choosesClosure = kgpf1.isFirstPass() && (options_.simulation || kgclos());
+  const bool waits = extraFilesForSimulation();
+  if (choosesClosure && !waits) {
     runUntil(model().closureAfter);
     chooseEnvironment();
     if (options_.simulation && !shocksNeedCoefficients()) gatherShocks();
@@ -286,6 +289,12 @@ void Simulation::formulas(Pass& pass) {
     if (options_.simulation && shocksNeedCoefficients()) gatherShocks();
   }
   runUntil(static_cast<int>(drivers.size()));
+  kgdeac(pass);
+  if (choosesClosure && waits) {
+    kgcdf();
+    chooseEnvironment();
+    if (options_.simulation) gatherShocks();
+  }
 }
 
 void Simulation::chooseEnvironment() {

@@ -6,6 +6,7 @@
 
 #include <algorithm>
 #include <array>
+#include <cctype>
 
 #include "support/messages.h"
 
@@ -56,7 +57,7 @@ bool subsetChain(const Model& model, int from, int to, std::vector<int>& chain) 
 
 int ExpressionReader::setNamed(const Token& name) const {
   if (const int set = numberOf(model_.sets, name.text)) return set;
-  throw Complaint{name.position, filled("Unknown set '{}'.", name.text)};
+  throw Complaint{name.position, " Unknown set."};
 }
 
 int ExpressionReader::indexNamed(std::string_view name) const {
@@ -68,8 +69,11 @@ int ExpressionReader::indexNamed(std::string_view name) const {
 
 int ExpressionReader::bind(const Token& name, int set) {
   if (indexNamed(name.text)) {
-    throw Complaint{name.position, filled("Index '{}' is in use already.", name.text)};
+    throw Complaint{name.position, " Index is already active."};
   }
+  if (!std::isalpha(static_cast<unsigned char>(name.text[0])))
+    throw Complaint{name.position, " Index names must begin with a letter."};
+  if (name.text.size() > 12) throw Complaint{name.position, " Indices are limited to 12 characters."};
   if (active_.size() == mostActive) throw Complaint{name.position, "Too many indices at once."};
   indices_.push_back({name.text, set});
   active_.push_back(static_cast<int>(indices_.size()));
@@ -80,13 +84,14 @@ std::vector<Quantifier> ExpressionReader::quantifiers() {
   std::vector<Quantifier> result;
   for (Scanner ahead = scanner_; ahead.accept("(") && ahead.accept("ALL"); ahead = scanner_) {
     scanner_ = ahead;
-    scanner_.expect(",");
-    const Token index = scanner_.name("Expecting the name of an index.");
-    scanner_.expect(",");
+    const std::string_view comma = " Expecting ',' as part of a quantifier.";
+    scanner_.expect(",", comma);
+    const Token index = scanner_.name(" Expecting 'index name' as part of a quantifier.");
+    scanner_.expect(",", comma);
     Quantifier quantifier;
-    quantifier.index = bind(index, setNamed(scanner_.name("Expecting a set.")));
+    quantifier.index = bind(index, setNamed(scanner_.name(" Expecting 'set name' as part of a quantifier.")));
     if (scanner_.accept(":")) quantifier.condition.push_back(condition());
-    scanner_.expect(")");
+    scanner_.expect(")", " Expecting ')' as part of a quantifier.");
     result.push_back(std::move(quantifier));
   }
   std::ranges::reverse(result);

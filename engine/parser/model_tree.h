@@ -3,7 +3,7 @@
 // every index, set and number is resolved. Sets, coefficients, variables and statements are known by their
 // numbers, from 1.
 
-#include <memory>
+#include <optional>
 #include <string>
 #include <vector>
 
@@ -25,7 +25,8 @@ struct Argument {
   };
   Kind kind = Kind::Index;
   int index = 0;             ///< Index: its place in Statement::indices
-  int element = 0;           ///< Element: its position in the wanted set
+  int element = 0;           ///< Element: its position in the wanted set; 0 until the program runs
+  std::string name;          ///< Element of a write or display: its name
   std::vector<int> subsets;  ///< Index, First: relations that lead to the wanted set, one after the other
   int mapping = 0;  ///< a set mapping (its coefficient) that the element goes through first; 0 for none
 
@@ -88,18 +89,23 @@ struct SetDeclaration {
   int number = 0;
   std::string name, label;
   Source source = Source::Listed;
-  std::vector<std::string> elements;  ///< Listed
+  std::vector<std::string> elements;  ///< Listed; Expression: its single elements
   int size = 0;                       ///< Listed, Read: as declared; 0 where none is
   bool exactSize = false;             ///< Read: the file must bring that many elements, if a size is declared
   int file = 0;                       ///< Read
   std::string header;                 ///< Read
-  int setA = 0, setB = 0;  ///< Equal, Product, Condition (setA), Ranked (setA), Expression (two operands)
-  char operation = ' ';    ///< Expression: 'u' union, 'i' intersection, '+' disjoint union, '-' without
-  int rankedBy = 0;        ///< Ranked: coefficient, or minus a variable
-  bool rising = false;     ///< Ranked
-  int subset = 0;          ///< Condition: its relation to setA
+  int setA = 0, setB = 0;             ///< Equal, Product, Condition (setA), Ranked (setA)
+  std::vector<int> terms;             ///< Expression: as kgbas1::setexparray has them
+  int rankedBy = 0;                   ///< Ranked: coefficient, or minus a variable
+  bool rising = false;                ///< Ranked
+  int subset = 0;                     ///< Condition: its relation to setA
   bool postSimulation = false;
 };
+
+/// Whether only the size of a set is declared.
+inline bool isUnnamed(const SetDeclaration& set) {
+  return set.source == SetDeclaration::Source::Listed && set.elements.empty() && set.size > 0;
+}
 
 struct SubsetDeclaration {
   int number = 0;
@@ -109,9 +115,13 @@ struct SubsetDeclaration {
 
 struct FileDeclaration {
   int number = 0;
-  std::string name, label;   ///< logical name
-  char form = 'h';           ///< 'h' Header Array, 't' text
-  std::string kind = "old";  ///< old, new, or wuv: holds updated values only
+  std::string name, label;    ///< logical name
+  char form = 'h';            ///< 'h' Header Array, 't' text, 'g' text for another modelling system
+  std::string kind = "old";   ///< old, new, or wuv: holds updated values only
+  std::string actualName;     ///< empty when the user names it on the Command file
+  std::string order = "row";  ///< of values on a new text file: row, col, sso, sse
+  char separator = ',';       ///< between them
+  bool updated = false;       ///< the program writes an updated version of it
 };
 
 struct CoefficientDeclaration {
@@ -146,6 +156,7 @@ struct Statement {
     Read,
     Write,
     Display,
+    Transfer,
     MappingRead,
     MappingCheck,
     ZeroDivide,
@@ -160,15 +171,21 @@ struct Statement {
   int line = 0;          ///< line in the model's description
   int routine = 0;       ///< number of the generated routine; 0 for what the engine carries out itself
   int number = 0;        ///< set, subset, coefficient or variable that it makes, reads, shows or checks
-  std::string label;     ///< assertions; long name or heading of writes and displays
+  std::string label;     ///< assertions, writes and displays
   bool initial = false;  ///< only in the first pass
   bool postSimulation = false;
-  bool onto = false;   ///< MappingCheck: every element must be reached
-  int file = 0;        ///< Read, Write, MappingRead; 0 with updated: values that no file of the model holds
-  std::string header;  ///< Read, Write, MappingRead
-  bool ofVariable = false;  ///< Write, Display: number is a variable's
-  bool ofSet = false;       ///< Write, Display: number is a set's
-  bool updated = false;     ///< Write: puts values into the updated data after the updates
+  bool onto = false;  ///< MappingCheck: every element must be reached
+  /// Read, Write, MappingRead, Transfer: -1 the terminal; 0 with updated: values that no file of the model
+  /// holds.
+  int file = 0;
+  std::string header;                   ///< Read, Write, MappingRead, Transfer
+  std::optional<std::string> longName;  ///< Write: if one is given, which may be blank
+  int toFile = 0;                       ///< Transfer: minus the file it comes from for its updated version
+  bool onlyIfThere = false;             ///< Transfer: the header may be missing
+  bool ofVariable = false;              ///< Write, Display: number is a variable's
+  bool ofSet = false;                   ///< Write: number is a set's, 0 for all sets
+  bool byElements = false;              ///< Write: of a set mapping, as names of elements
+  bool updated = false;                 ///< Write: puts values into the updated data after the updates
   bool zeroByZero = false;  ///< ZeroDivide: sets the default of 0/0, else that of anything else / 0
   std::string value;        ///< ZeroDivide: the default
 

@@ -41,6 +41,16 @@ bool Token::is(std::string_view word) const {
   return (kind == Kind::Operator || kind == Kind::Name) && sameName(text, word);
 }
 
+void tell(const Complaint& complaint) {
+  std::string_view rest = complaint.message;
+  while (!rest.empty()) {
+    const std::size_t end = std::min(rest.find('\n'), rest.size());
+    say("{}", rest.substr(0, end));
+    rest.remove_prefix(std::min(end + 1, rest.size()));
+  }
+  if (complaint.topic) ovmanref::manreftt(*complaint.topic);
+}
+
 void Scanner::skipBlanks() {
   while (at_ < text_.size()) {
     if (std::isspace(static_cast<unsigned char>(text_[at_]))) {
@@ -147,8 +157,7 @@ bool Scanner::accept(std::string_view word) {
 void Scanner::expect(std::string_view word, std::string_view message) {
   const Token token = next();
   if (token.is(word)) return;
-  throw Complaint{token.position, message.empty() ? filled("Expecting '{}', not '{}'.", word, token.text)
-                                                  : std::string(message)};
+  throw Complaint{token.position, message.empty() ? filled(" Expecting '{}'.", word) : std::string(message)};
 }
 
 Token Scanner::name(std::string_view message) {

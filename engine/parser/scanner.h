@@ -2,8 +2,11 @@
 // The words of the model language. A scanner is a place in a text: to look ahead, copy it.
 
 #include <cstddef>
+#include <optional>
 #include <string>
 #include <string_view>
+
+#include "manual/references.h"
 
 namespace language {
 
@@ -21,11 +24,15 @@ struct Token {
   bool isName() const { return kind == Kind::Name; }
 };
 
-/// What is wrong with a statement, and where. It ends the reading of that statement, not the run.
+/// What is wrong with a statement, and where. Thrown, it ends the reading of that statement, not the run.
 struct Complaint {
   std::size_t position = 0;
   std::string message;
+  std::optional<ovmanref::KnownTopic> topic = {};  ///< of the manual, if that explains more
 };
+
+/// Tells what is wrong; where, the caller has told.
+void tell(const Complaint& complaint);
 
 class Scanner {
  public:

@@ -1,60 +1,54 @@
-// Statements about sets and data.
+// Files, subsets and transfers, and what all statements have in common.
 
 #include "parser/statements.h"
 
 #include <algorithm>
-#include <cctype>
+#include <utility>
 
+#include "registry/rxinc5.h"
 #include "support/messages.h"
 
 namespace language {
-
 namespace {
 
-constexpr std::size_t longestElement = 12;
+using Kind = Statement::Kind;
 
-bool isDigit(char c) {
-  return c >= '0' && c <= '9';
-}
+/// A word in brackets before the name of a new file; one of each group may stand there.
+struct FileWord {
+  std::string_view word;
+  char group;  ///< 'k' kind, 'f' form, 'o' order of values
+  std::string_view value;
+};
+constexpr FileWord fileWords[]{
+    {"OLD", 'k', "old"},         {"NEW", 'k', "new"}, {"FOR_UPDATES", 'k', "wuv"}, {"HEADER", 'f', "h"},
+    {"TEXT", 'f', "t"},          {"GAMS", 'f', "g"},  {"COL_ORDER", 'o', "col"},   {"ROW_ORDER", 'o', "row"},
+    {"SPREADSHEET", 'o', "sso"}, {"SSE", 'o', "sse"}};
 
-/// The numbered names that follow the first one up to the last: c1 - c3 adds c2 and c3, c01 - c03 adds c02
-/// and c03.
-std::vector<std::string> namesAfter(const std::string& first, const std::string& last, std::size_t position) {
-  auto stem = static_cast<std::size_t>(std::ranges::mismatch(first, last).in1 - first.begin());
-  while (stem > 0 && isDigit(first[stem - 1])) --stem;
-  const std::string from = first.substr(stem), to = last.substr(stem);
-  const bool areNumbers = !from.empty() && !to.empty() && std::ranges::all_of(from + to, isDigit);
-  if (!areNumbers || first.size() > longestElement || last.size() > longestElement) {
-    throw Complaint{position, " Expected digits only after common stem in names before and after this."};
-  }
-  const long begin = std::stol(from), end = std::stol(to);
-  if (begin >= end) {
-    throw Complaint{position, " After the common stem, expected first integer to be less than the second."};
-  }
-  const bool isPadded = from.size() > 1 && from[0] == '0';
-  if (to.size() < from.size() || (to.size() > from.size() && (isPadded || to[0] == '0'))) {
-    throw Complaint{position, " Digits before and after the common stem do not match."};
-  }
-  std::vector<std::string> names;
-  for (long number = begin + 1; number <= end; ++number) {
-    const std::string digits = std::to_string(number);
-    const std::size_t zeros = from.size() == to.size() ? from.size() - digits.size() : 0;
-    names.push_back(first.substr(0, stem) + std::string(zeros, '0') + digits);
-  }
-  return names;
-}
+constexpr std::size_t longestActualName = 40, longestLongName = 70;
 
 }  // namespace
 
-std::vector<std::string> StatementReader::qualifiers(std::initializer_list<std::string_view> allowed) {
+std::vector<Complaint> StatementReader::mistakesIn(const std::function<void()>& statement) {
+  noted_.clear();
+  try {
+    statement();
+  } catch (const Complaint& complaint) {
+    if (!complaint.message.empty()) noted_.push_back(complaint);
+  }
+  return std::exchange(noted_, {});
+}
+
+std::vector<std::string> StatementReader::qualifiers(std::initializer_list<std::string_view> allowed,
+                                                     std::string_view expected) {
   std::vector<std::string> result;
   Scanner ahead = scanner_;
   if (!ahead.accept("(") || ahead.peek().is("ALL")) return result;
   do {
-    const Token word = ahead.name("Expecting a qualifier.");
-    if (std::ranges::none_of(allowed, [&word](std::string_view other) { return word.is(other); })) {
-      throw Complaint{word.position, filled("Qualifier '{}' is not allowed here.", word.text)};
-    }
+    const Token word = ahead.next();
+    if (std::ranges::none_of(allowed, [&word](std::string_view other) { return word.is(other); }))
+      throw Complaint{word.position, filled(" Expecting {}.", expected)};
+    if (has(result, lowerCase(word.text)))
+      note(word.position, filled("Qualifier \"{}\" has already been specified.", word.text));
     result.push_back(lowerCase(word.text));
     if (!word.is("ORIG_LEVEL")) continue;
     ahead.expect("=");
@@ -70,28 +64,41 @@ bool StatementReader::has(const std::vector<std::string>& words, std::string_vie
 }
 
 void StatementReader::label(std::string& label) {
-  if (scanner_.peek().kind == Token::Kind::Label) label = trimmed(scanner_.next().text);
+  for (bool isFirst = true; scanner_.peek().kind == Token::Kind::Label; isFirst = false) {
+    const Token token = scanner_.next();
+    if (isFirst) {
+      label = trimmed(token.text);
+    } else {
+      note(token.position, " More than one lot of information given.  All but the first are ignored.");
+    }
+  }
 }
 
-std::string StatementReader::newName(std::string_view kind, std::size_t longest) {
+std::string StatementReader::newName(const NameKind& kind, std::string_view message) {
   const Token name = scanner_.next();
-  if (!name.isName()) throw Complaint{name.position, filled("Expecting the name of a {}.", kind)};
-  if (!std::isalpha(static_cast<unsigned char>(name.text[0])) || name.text.size() > longest) {
+  if (name.kind == Token::Kind::Operator) {
     throw Complaint{name.position,
-                    filled("'{}' can't be the name of a {}: it must begin with a letter and have at "
-                           "most {} characters.",
-                           name.text, kind, longest)};
+                    filled(" {} is reserved as an operator.\n It cannot be used as a {} name.", name.text,
+                           lowerCase(kind.name)),
+                    ovmanref::KnownTopic("ovd2.4.2.1")};
   }
+  if (!name.isName() && name.kind != Token::Kind::Integer) {
+    throw Complaint{name.position, message.empty()
+                                       ? filled(" Expecting the name of a {}.", lowerCase(kind.name))
+                                       : std::string(message)};
+  }
+  if (const std::string wrong = ovchname(kind, name.text); !wrong.empty()) note(name.position, " " + wrong);
   return name.text;
 }
 
-std::vector<int> StatementReader::end() {
+std::vector<int> StatementReader::end(std::string_view message) {
   std::vector<int> numbers;
-  if (scanner_.accept("@")) {
+  if (scanner_.dialect() == Dialect::Model && scanner_.accept("@")) {
     do numbers.push_back(scanner_.integer("Expecting a number."));
     while (scanner_.peek().kind == Token::Kind::Integer);
   }
-  scanner_.expect(";");
+  scanner_.expect(";", message);
+  if (!noted_.empty()) throw Complaint{};
   return numbers;
 }
 
@@ -108,6 +115,153 @@ Statement& StatementReader::add(Statement statement, const std::vector<int>& num
   return model_.formulas.back();
 }
 
+int StatementReader::knownSet(std::string_view message) {
+  const Token name = scanner_.name(message);
+  const int number = numberOf(model_.sets, name.text);
+  if (!number) throw Complaint{name.position, " Unknown set."};
+  return number;
+}
+
+int StatementReader::knownFile(std::string_view message) {
+  const Token name = scanner_.name(message);
+  const int number = numberOf(model_.files, name.text);
+  if (!number) note(name.position, " Unknown logical file.");
+  return number;
+}
+
+/// [(qualifiers)] name ["actual name"] [#label#]
+void StatementReader::file() {
+  FileDeclaration file;
+  const bool hasQualifiers = scanner_.peek().is("(");
+  if (hasQualifiers) fileQualifiers(file);
+  const std::size_t position = scanner_.peek().position;
+  file.name = newName(names::logicalFile,
+                      hasQualifiers ? " Expected logical file name." : " Expected logical file name or '('.");
+  if (numberOf(model_.files, file.name))
+    note(position, " This has already been used as a logical file name.");
+  bool isNamed = false, isLabelled = false;
+  for (Token text = scanner_.peek(); text.kind == Token::Kind::Quoted || text.kind == Token::Kind::Label;
+       text = scanner_.peek()) {
+    if (text.kind == Token::Kind::Label) {
+      isLabelled = true;
+      label(file.label);
+      continue;
+    }
+    scanner_.next();
+    if (isNamed) note(text.position, " More than one actual file name given. All but the first are ignored.");
+    if (text.text.size() > longestActualName)
+      note(text.position, filled(" Actual file names are restricted to {} characters.", longestActualName));
+    if (trimmed(text.text).empty())
+      note(text.position, " First character cannot be part of a legal file name.");
+    isNamed = true;
+    file.actualName = text.text;
+  }
+  end(isNamed      ? isLabelled ? " Expected ';'." : " Expected information or ';'."
+      : isLabelled ? " Expected actual file name or ';'."
+                   : " Expected actual file name, information or ';'.");
+  file.number = static_cast<int>(model_.files.size()) + 1;
+  model_.files.push_back(file);
+}
+
+/// (OLD|NEW, HEADER|TEXT|..., order of values, SEPARATOR = "c"). Each word may depend on those before it.
+void StatementReader::fileQualifiers(FileDeclaration& file) {
+  scanner_.expect("(");
+  std::string groups;  // that were there
+  file.form = ' ';
+  do {
+    const Token word = scanner_.name(
+        " Expected file qualifier [OLD/NEW], [HEADER/TEXT/GAMS],\n  [COL_ORDER/ROW_ORDER/SPREADSHEET/SSE] or "
+        "'SEPARATOR'.");
+    const bool isSpreadsheet = file.order == "sso" || file.order == "sse";
+    if (word.is("SEPARATOR")) {
+      if (!isSpreadsheet)
+        note(word.position, " This is only valid for a NEW, TEXT file with SPREADSHEET or SSE order.");
+      scanner_.expect("=", " Expected '=' following 'SEPARATOR'.");
+      const std::string text = scanner_.quoted(" Expecting \"<ch>\" - SEPARATOR character.");
+      if (text.size() != 1 && !sameName(text, "TAB"))
+        note(word.position, " The separator must be one character or TAB.");
+      file.separator = text.size() == 1 ? text[0] : '\t';
+      continue;
+    }
+    const auto* const known =
+        std::ranges::find_if(fileWords, [&](const FileWord& w) { return word.is(w.word); });
+    if (known == std::end(fileWords)) {
+      throw Complaint{word.position,
+                      " Expected file qualifier [OLD/NEW], [HEADER/TEXT/GAMS],\n  "
+                      "[COL_ORDER/ROW_ORDER/SPREADSHEET/SSE] or 'SEPARATOR'."};
+    }
+    const bool isNew = file.kind == "new";
+    if (groups.find(known->group) != std::string::npos) {
+      note(word.position,
+           known->group == 'k' ? " File origin [OLD/NEW] has already been specified."
+           : known->group == 'f'
+               ? " File form [HEADER/TEXT/GAMS] has already been specified."
+               : "Text file output order [COL_ORDER/ROW_ORDER/SPREADSHEET/SSE] has already been "
+                 "specified.");
+    } else if (known->group == 'o' && (!isNew || file.form != 't')) {
+      note(word.position, " This is only valid for a NEW, TEXT file.");
+    } else if (known->value == "g" && !isNew) {
+      note(word.position, " This is only valid for a NEW file.");
+    } else if (known->value == "wuv" && scanner_.dialect() == Dialect::CommandFile) {
+      note(word.position, " File qualifier FOR_UPDATES is not allowed in \"extra\" statements.");
+    }
+    groups += known->group;
+    if (known->group == 'k') file.kind = known->value;
+    if (known->group == 'f') file.form = known->value[0];
+    if (known->group == 'o') file.order = known->value;
+  } while (scanner_.accept(","));
+  scanner_.expect(")", " Expected ',' or ')'.");
+  if (file.form == ' ') file.form = 'h';
+}
+
+std::string StatementReader::header() {
+  const std::size_t position = scanner_.peek().position;
+  std::string header = scanner_.quoted(" Expecting a header.");
+  if (header.size() > 4) {
+    note(position, " Headers must not have more than 4 characters.");
+  } else if (trimmed(header).empty()) {
+    note(position, " Headers must contain an nonblank character.");
+  } else if (sameName(header.substr(0, 2), "XX")) {
+    note(position, " Headers beginning with XX are reserved for system use.");
+  }
+  return header;
+}
+
+void StatementReader::location(Statement& statement, Access access) {
+  const bool reads = access == Access::Read || access == Access::ReadElements;
+  const bool needsArrays = access == Access::ReadElements || access == Access::WriteAllSets;
+  scanner_.expect(reads ? "FROM" : "TO");
+  std::size_t position = scanner_.peek().position;
+  if (scanner_.accept("TERMINAL")) {
+    if (needsArrays) throw Complaint{position, " Header Array file required here."};
+    statement.file = -1;
+    return;
+  }
+  scanner_.expect("FILE", " Expecting 'FILE' or 'TERMINAL'.");
+  position = scanner_.peek().position;
+  statement.file = knownFile(" Expecting a logical file name.");
+  const bool isKnown = statement.file != 0;
+  const FileDeclaration file = isKnown ? numbered(model_.files, statement.file) : FileDeclaration{};
+  const bool hasArrays = file.form == 'h';
+  if (isKnown && reads && file.kind != "old") note(position, " Wrong file type to read from.");
+  if (isKnown && !reads && file.kind != "new") note(position, " Wrong file type to write to.");
+  if (needsArrays && !hasArrays) note(position, " Header Array file expected.");
+  if (access == Access::WriteAllSets) return;
+
+  position = scanner_.peek().position;
+  if (!scanner_.accept("HEADER")) {
+    if (isKnown && hasArrays) note(position, " Header not specified but file is Header Array file.");
+    return;
+  }
+  if (!hasArrays) note(position, " Header specified but file is not Header Array file.");
+  statement.header = header();
+  if (reads || !scanner_.accept("LONGNAME")) return;
+  position = scanner_.peek().position;
+  statement.longName = scanner_.quoted(" Expecting a long name.");
+  if (statement.longName->size() > longestLongName)
+    note(position, filled(" Long names must not have more than {} characters.", longestLongName));
+}
+
 void StatementReader::addSubset(int small, int big, const std::vector<int>& numbers) {
   SubsetDeclaration relation;
   relation.number = static_cast<int>(model_.subsets.size()) + 1;
@@ -117,265 +271,100 @@ void StatementReader::addSubset(int small, int big, const std::vector<int>& numb
       numbered(model_.sets, small).postSimulation || numbered(model_.sets, big).postSimulation;
   model_.subsets.push_back(relation);
   Statement statement;
-  statement.kind = Statement::Kind::Subset;
+  statement.kind = Kind::Subset;
   statement.number = relation.number;
   statement.postSimulation = relation.postSimulation;
   add(std::move(statement), numbers);
 }
 
-int StatementReader::known(std::string_view what) {
-  const Token name = scanner_.name(filled("Expecting a {}.", what));
-  const int number = what == "set" ? numberOf(model_.sets, name.text) : numberOf(model_.files, name.text);
-  if (!number) throw Complaint{name.position, filled("Unknown {} '{}'.", what, name.text)};
-  return number;
-}
-
-void StatementReader::set() {
-  const auto words = qualifiers({"postsim"});
-  const std::string name = newName("set", 12);
-  int number = numberOf(model_.sets, name);
-  if (!number) {
-    number = static_cast<int>(model_.sets.size()) + 1;
-    model_.sets.emplace_back().number = number;
-    model_.sets.back().name = name;
-  }
-  SetDeclaration set = numbered(model_.sets, number);
-  set.postSimulation = inPostSimulation_ || has(words, "postsim");
-  label(set.label);
-  Statement condition;
-  if (scanner_.accept("=")) {
-    setFromSets(set, condition);
-  } else {
-    setBody(set);
-  }
-  auto numbers = end();
-  numbered(model_.sets, number) = set;
-  if (set.source == SetDeclaration::Source::Condition) {
-    condition.kind = Statement::Kind::SetFormula;
-    condition.number = number;
-    condition.postSimulation = set.postSimulation;
-    add(std::move(condition), numbers);
-    numbers.clear();
-  }
-  Statement statement;
-  statement.kind = Statement::Kind::Set;
-  statement.number = number;
-  statement.postSimulation = set.postSimulation;
-  add(std::move(statement), numbers);
-  addImpliedSubsets(set);
-}
-
-/// What a definition says about its sets: one made of others holds them, one taken from another lies in it.
-void StatementReader::addImpliedSubsets(const SetDeclaration& set) {
-  using Source = SetDeclaration::Source;
-  const bool isExpression = set.source == Source::Expression;
-  const bool gathers = isExpression && (set.operation == 'u' || set.operation == '+');
-  const bool isSame = set.source == Source::Equal || set.source == Source::Ranked;
-  if (isSame || gathers) addSubset(set.setA, set.number);
-  if (gathers) addSubset(set.setB, set.number);
-  if (isSame || set.source == Source::Condition || (isExpression && !gathers))
-    addSubset(set.number, set.setA);
-  if (isExpression && set.operation == 'i') addSubset(set.number, set.setB);
-  if (set.source == Source::Condition) {
-    numbered(model_.sets, set.number).subset = static_cast<int>(model_.subsets.size());
-  }
-}
-
-/// SIZE n, MAXIMUM SIZE n, READ ELEMENTS FROM FILE f HEADER "h", or the elements themselves.
-void StatementReader::setBody(SetDeclaration& set) {
-  if (scanner_.peek().is("(")) return elements(set);
-  const bool maximum = scanner_.accept("MAXIMUM");
-  if (maximum || scanner_.peek().is("SIZE")) {
-    scanner_.expect("SIZE");
-    set.size = scanner_.integer("Expecting set size.");
-    set.exactSize = !maximum;
-  }
-  if (set.exactSize && !scanner_.peek().is("READ")) return;
-  scanner_.expect("READ", "Expecting ';' or 'READ ELEMENTS FROM ...'.");
-  scanner_.expect("ELEMENTS");
-  scanner_.expect("FROM");
-  scanner_.expect("FILE");
-  set.source = SetDeclaration::Source::Read;
-  set.file = known("file");
-  scanner_.expect("HEADER");
-  set.header = scanner_.quoted("Expecting a header.");
-}
-
-/// (a, b, c1 - c12): names, and ranges of numbered names
-void StatementReader::elements(SetDeclaration& set) {
-  scanner_.expect("(");
-  while (!scanner_.accept(")")) {
-    if (!set.elements.empty()) {
-      scanner_.expect(",", "Expecting ',' or '-' or ')' as part of list of fixed set elements.");
-    }
-    const Token first = element();
-    addElement(set, first.text, first.position);
-    const std::size_t dash = scanner_.position();
-    if (!scanner_.accept("-")) continue;
-    for (const std::string& name : namesAfter(first.text, element().text, dash)) addElement(set, name, dash);
-  }
-  set.size = static_cast<int>(set.elements.size());
-}
-
-Token StatementReader::element() {
-  Token name = scanner_.next();
-  const bool isWord =
-      name.kind == Token::Kind::Operator && std::isalpha(static_cast<unsigned char>(name.text[0]));
-  const bool fits = name.isName() || name.kind == Token::Kind::Integer || isWord;
-  if (!fits || name.text.size() > longestElement)
-    throw Complaint{name.position, "Expecting a set element name."};
-  return name;
-}
-
-void StatementReader::addElement(SetDeclaration& set, const std::string& name, std::size_t position) {
-  for (const std::string& other : set.elements) {
-    if (!sameName(other, name)) continue;
-    throw Complaint{position, filled("The name \"{}\" is used twice in this set.", name)};
-  }
-  set.elements.push_back(name);
-}
-
-/// = set; = set op set; = set x set; = set RANKED UP|DOWN BY values; = (ALL, i, set: condition)
-void StatementReader::setFromSets(SetDeclaration& set, Statement& condition) {
-  using Source = SetDeclaration::Source;
-  if (scanner_.peek().is("(")) {
-    ExpressionReader reader(model_, scanner_, condition.indices);
-    condition.quantifiers = reader.quantifiers();
-    if (condition.quantifiers.size() != 1 || condition.quantifiers[0].condition.empty()) {
-      throw Complaint{scanner_.position(), "Expecting one index with a condition."};
-    }
-    set.source = Source::Condition;
-    set.setA = condition.indices[0].set;
-    condition.expression = std::move(condition.quantifiers[0].condition[0]);
-    condition.quantifiers[0].condition.clear();
-    return;
-  }
-  set.setA = known("set");
-  const Token word = scanner_.peek();
-  if (word.is(";") || word.is("@")) {
-    set.source = Source::Equal;
-    return;
-  }
-  scanner_.next();
-  if (!word.is("RANKED")) {
-    constexpr std::string_view signs[]{"UNION", "INTERSECT", "+", "-", "\\", "X"};
-    constexpr std::string_view letters = "ui+-\\x";
-    const auto sign = std::ranges::find_if(signs, [&word](std::string_view other) { return word.is(other); });
-    if (sign == std::end(signs))
-      throw Complaint{word.position, "Expecting set operator as part of set expression."};
-    set.operation = letters[static_cast<std::size_t>(sign - std::begin(signs))];
-    set.source = set.operation == 'x' ? Source::Product : Source::Expression;
-    set.setB = known("set");
-    std::vector<int> chain;
-    if (set.operation == '-' && !subsetChain(model_, set.setB, set.setA, chain)) {
-      throw Complaint{word.position,
-                      filled(" Set '{}' is not a subset of set '{}'.", numbered(model_.sets, set.setB).name,
-                             numbered(model_.sets, set.setA).name)};
-    }
-    return;
-  }
-  set.source = Source::Ranked;
-  set.rising = scanner_.accept("UP");
-  if (!set.rising) scanner_.expect("DOWN", "Expecting \"UP\" or \"DOWN\" as part of Set Ranked statement.");
-  scanner_.expect("BY");
-  const Token name = scanner_.name("Expecting Coefficient or Variable name as part of Set Ranked statement.");
-  const int coefficient = numberOf(model_.coefficients, name.text);
-  const int variable = coefficient ? 0 : numberOf(model_.variables, name.text);
-  if (!coefficient && !variable) throw Complaint{name.position, " Unknown coefficient or variable."};
-  const auto& sets = coefficient ? numbered(model_.coefficients, coefficient).sets
-                                 : numbered(model_.variables, variable).sets;
-  if (sets != std::vector{set.setA})
-    throw Complaint{name.position, filled("'{}' must range over the ranked set.", name.text)};
-  set.rankedBy = coefficient ? coefficient : -variable;
-}
-
 void StatementReader::subset() {
-  const int small = known("set");
+  const int small = knownSet(" Expecting name of the small set.");
   scanner_.expect("IS");
   scanner_.expect("SUBSET");
   scanner_.expect("OF");
-  const std::size_t position = scanner_.position();
-  const int big = known("set");
+  const std::size_t position = scanner_.peek().position;
+  const int big = knownSet(" Expecting name of the big set.");
   const auto& elements = numbered(model_.sets, big).elements;
   for (const std::string& name : numbered(model_.sets, small).elements) {
     const auto isSame = [&name](const std::string& other) { return sameName(other, name); };
     if (elements.empty() || std::ranges::any_of(elements, isSame)) continue;
-    throw Complaint{position, filled(" Element '{}' of the first set is not in this set.", name)};
+    note(position, filled(" Element '{}' of the first set is not in this set.", name));
   }
+  const auto isSame = [=](const SubsetDeclaration& one) { return one.small == small && one.big == big; };
+  if (std::ranges::any_of(model_.subsets, isSame))
+    note(position, " This subset declaration has been made before.");
   addSubset(small, big, end());
 }
 
-void StatementReader::file() {
-  const auto words = qualifiers({"old", "new", "for_updates", "header", "text"});
-  FileDeclaration file;
-  file.number = static_cast<int>(model_.files.size()) + 1;
-  file.name = newName("file", 20);
-  if (numberOf(model_.files, file.name))
-    throw Complaint{scanner_.position(), "This has already been used as a file."};
-  if (has(words, "new")) file.kind = "new";
-  if (has(words, "for_updates")) file.kind = "wuv";
-  if (has(words, "text")) file.form = 't';
-  label(file.label);
-  end();
-  model_.files.push_back(file);
-}
-
-/// FROM FILE f HEADER "h", or TO FILE.
-void StatementReader::from(Statement& statement) {
-  scanner_.expect("FILE");
-  statement.file = known("file");
-  const bool hasHeaders = numbered(model_.files, statement.file).form == 'h';
-  if (!hasHeaders) return;
-  scanner_.expect("HEADER");
-  const Token header = scanner_.peek();
-  statement.header = scanner_.quoted("Expecting a header.");
-  if (statement.header.size() > 4) throw Complaint{header.position, "A header has at most 4 characters."};
-}
-
-/// The coefficient, variable or set that a data statement is about.
-Token StatementReader::object(Statement& statement) {
-  const Token name = scanner_.name("Expecting the name of a coefficient, variable or set.");
-  if ((statement.number = numberOf(model_.coefficients, name.text))) {
-    statement.postSimulation = numbered(model_.coefficients, statement.number).postSimulation;
-  } else if ((statement.number = numberOf(model_.variables, name.text))) {
-    statement.ofVariable = true;
-  } else if ((statement.number = numberOf(model_.sets, name.text))) {
-    statement.ofSet = true;
+/// [(IFHEADEREXISTS)] "header"|UNREAD|UNWRITTEN FROM FILE f TO FILE g|UPDATED FILE
+void StatementReader::transfer() {
+  Statement statement;
+  statement.kind = Kind::Transfer;
+  statement.postSimulation = inPostSimulation_;
+  statement.onlyIfThere = !qualifiers({"ifheaderexists"}, "qualifier \"IFHEADEREXISTS\"").empty();
+  const Token what = scanner_.next();
+  const bool isUnwritten = what.is("UNWRITTEN");
+  if (what.kind == Token::Kind::Quoted) {
+    statement.header = what.text;
+    if (what.text.size() > 4) note(what.position, " Headers are limited to 4 characters.");
+  } else if (what.is("UNREAD") || isUnwritten) {
+    statement.header = isUnwritten ? rxinc5::allUnwritten : rxinc5::allUnread;
+    if (statement.onlyIfThere) note(what.position, " Expecting header after qualifier (IFHEADEREXISTS).");
   } else {
-    throw Complaint{name.position, filled("Unknown name '{}'.", name.text)};
+    throw Complaint{what.position,
+                    statement.onlyIfThere
+                        ? " Expecting header."
+                        : " Expecting header or \"UNREAD\" or \"UNWRITTEN\" or \"(IFHEADEREXISTS)\"."};
   }
-  return name;
-}
-
-void StatementReader::write() {
-  Statement statement;
-  statement.kind = Statement::Kind::Write;
-  const auto words = qualifiers({"postsim", "set"});
-  object(statement);
-  statement.postSimulation = statement.postSimulation || inPostSimulation_ || has(words, "postsim");
+  const auto fileOf = [this](std::string_view kind, std::string_view message) {
+    scanner_.expect("FILE");
+    const std::size_t position = scanner_.peek().position;
+    const int number = knownFile(message);
+    if (number == 0) return number;
+    const FileDeclaration& file = numbered(model_.files, number);
+    if (file.form != 'h') {
+      note(position,
+           filled(" Transfer statements only apply to Header Array files.\n  Logical file \"{}\" is not a "
+                  "Header Array file.",
+                  file.name));
+    }
+    if (!sameName(file.kind, kind)) note(position, filled(" {} file required here.", kind));
+    return number;
+  };
+  scanner_.expect("FROM");
+  statement.file = fileOf("Old", " Expecting logical name of file original data is on.");
   scanner_.expect("TO");
-  from(statement);
-  if (scanner_.accept("LONGNAME")) statement.label = scanner_.quoted("Expecting a long name.");
-  const auto numbers = end();
-  add(std::move(statement), numbers);
-}
-
-void StatementReader::display() {
-  Statement statement;
-  statement.kind = Statement::Kind::Display;
-  const auto words = qualifiers({"postsim"});
-  object(statement);
-  statement.postSimulation = statement.postSimulation || inPostSimulation_ || has(words, "postsim");
-  label(statement.label);
-  const auto numbers = end();
-  add(std::move(statement), numbers);
+  const std::size_t position = scanner_.peek().position;
+  if (scanner_.accept("UPDATED")) {
+    scanner_.expect("FILE");
+    statement.toFile = -statement.file;
+    if (statement.file != 0 && !numbered(model_.files, statement.file).updated) {
+      note(position,
+           filled(" Nothing on file '{}' is being\n   updated, so no updated version of it is written.\n"
+                  "  Hence transferring to updated version is not allowed.",
+                  numbered(model_.files, statement.file).name));
+    }
+    if (isUnwritten) {
+      note(position,
+           " \"Transfer Unwritten from File xx to Updated File\" is not allowed\n  Use \"Transfer Unread "
+           "(etc)\" "
+           "instead.");
+    }
+  } else {
+    statement.toFile = fileOf("New", " Expecting logical name of file data is to be transferred to.");
+  }
+  if (statement.file != 0 && statement.toFile != 0) checkTarget(statement, position);
+  end();
+  add(std::move(statement));
 }
 
 void StatementReader::postSimulationSection() {
-  const auto words = qualifiers({"begin", "end"});
-  if (words.size() != 1) throw Complaint{scanner_.position(), "Expecting '(BEGIN)' or '(END)'."};
-  inPostSimulation_ = words[0] == "begin";
-  end();
+  scanner_.expect("(", " Expected '('.");
+  const Token word = scanner_.next();
+  if (!word.is("BEGIN") && !word.is("END")) throw Complaint{word.position, " Expected \"BEGIN\" or \"END\"."};
+  inPostSimulation_ = word.is("BEGIN");
+  scanner_.expect(")", " Expected ')'.");
+  end(" Expected ';'.");
 }
 
 }  // namespace language

@@ -1,6 +1,8 @@
 #pragma once
-// Statements that a model's description and a Command file share: sets, subsets, files, writes and displays.
+// Statements that a model's description and a Command file share: sets, subsets, files, writes, displays and
+// transfers.
 
+#include <functional>
 #include <string>
 #include <string_view>
 #include <vector>
@@ -8,40 +10,52 @@
 #include "parser/expressions.h"
 #include "parser/model_tree.h"
 #include "parser/scanner.h"
+#include "support/names.h"
 
 namespace language {
 
-/// Reads one statement after another into a model; the scanner stands behind the keyword. What is wrong with
-/// a statement is thrown as a Complaint.
+/// Reads one statement after another into a model; the scanner stands behind the keyword.
 class StatementReader {
  public:
   StatementReader(Model& model, Scanner& scanner) : model_(model), scanner_(scanner) {}
+
+  /// Reads a statement and gives what is wrong with it. One with mistakes adds nothing to the model.
+  std::vector<Complaint> mistakesIn(const std::function<void()>& statement);
 
   void set();
   void subset();
   void file();
   void write();
   void display();
+  void transfer();
   void postSimulationSection();
 
  protected:
-  /// Words in brackets before a statement, as in (initial). A word that isn't allowed here is refused. What
-  /// follows (orig_level = stands behind it.
-  std::vector<std::string> qualifiers(std::initializer_list<std::string_view> allowed);
+  /// A mistake that the rest of the statement can be read with, so that it may tell of several. end() refuses
+  /// the statement then.
+  void note(std::size_t position, std::string message) { noted_.push_back({position, std::move(message)}); }
+  /// Words in brackets before a statement, as in (initial), each once. Another word is refused; the message
+  /// tells what was expected. What follows (orig_level = stands behind it.
+  std::vector<std::string> qualifiers(std::initializer_list<std::string_view> allowed,
+                                      std::string_view expected = "a qualifier");
   static bool has(const std::vector<std::string>& words, std::string_view word);
   /// Text between # signs, if there is one here.
   void label(std::string& label);
-  /// A name that is new, well formed and not too long.
-  std::string newName(std::string_view kind, std::size_t longest);
+  /// A name that is new and well formed.
+  std::string newName(const NameKind& kind, std::string_view message = {});
   /// The rest of a statement: its own numbers behind "@", if it has any, and the ";".
-  std::vector<int> end();
+  std::vector<int> end(std::string_view message = {});
   /// Gives a statement its place in the model's numbering and adds it to the formula stage.
   Statement& add(Statement statement, const std::vector<int>& numbers = {});
   void place(Statement& statement, const std::vector<int>& numbers);
   int lastItem() const { return lastItem_; }
-  int known(std::string_view what);
-  void from(Statement& statement);
-  Token object(Statement& statement);
+  int knownSet(std::string_view message = " Expecting a set.");
+
+  /// What a statement does with a file. Elements of sets are read from Header Array files only, and all sets
+  /// are written there together, under headers of their own.
+  enum class Access { Read, ReadElements, Write, WriteAllSets };
+  /// FROM FILE f HEADER "h", TO FILE f HEADER "h" LONGNAME "text", or the terminal.
+  void location(Statement& statement, Access access);
 
   Model& model_;
   Scanner& scanner_;
@@ -49,14 +63,35 @@ class StatementReader {
   bool inPostSimulation_ = false;  ///< between the two statements that enclose a section of reports
 
  private:
+  void fileQualifiers(FileDeclaration& file);
+  std::string header();
+  int knownFile(std::string_view message);
+
+  std::vector<std::string> outputHeading(Statement& statement,
+                                         std::initializer_list<std::string_view> allowed,
+                                         std::string_view expected);
+  void checkSet(int set, bool postSimulation, std::size_t position);
+  void quantity(Statement& statement);
+  void checkCoefficient(Statement& statement, std::size_t position);
+  void checkVariable(const Statement& statement, std::size_t position);
+  void outputArguments(Statement& statement, const std::vector<int>* sets);
+  Argument indexArgument(const Statement& statement, const Token& name, int wantedSet);
+  Argument elementArgument(const Token& name, int wantedSet);
+  void checkWrite(const Statement& statement, std::size_t position);
+  void checkTarget(const Statement& statement, std::size_t position);
+
   void setBody(SetDeclaration& set);
   void setFromSets(SetDeclaration& set, Statement& condition);
+  void setExpression(SetDeclaration& set);
+  void rankedSet(SetDeclaration& set);
+  int definingSet(const SetDeclaration& set);
   void addImpliedSubsets(const SetDeclaration& set);
   void elements(SetDeclaration& set);
-  Token element();
-  static void addElement(SetDeclaration& set, const std::string& name, std::size_t position);
+  Token element(bool isFirst);
+  void range(SetDeclaration& set, const std::string& last, std::size_t position);
   void addSubset(int small, int big, const std::vector<int>& numbers = {});
 
+  std::vector<Complaint> noted_;
   int lastItem_ = 0, lastLine_ = 0;
   bool numbered_ = false;  ///< the description gives numbers of its own
 };

@@ -68,7 +68,8 @@ inline Store<int> wrfln;              ///< logical file written
 inline Store<std::string> wrhd;       ///< header
 inline Store<char> wrvltp;            ///< 'c' coefficient, 'v' variable
 inline Store<int> trfln1, trfln2;
-inline Store<std::string> trhd;
+inline Store<std::string> trhd;       ///< header, or one of the next two
+inline constexpr std::string_view allUnread = " % r", allUnwritten = " % w";
 inline Store<char> trifheaderexists;
 
 /// Element name i of set s, or its number for a set without names.

@@ -191,11 +191,14 @@ std::optional<bool> cmpyn(std::string_view phrase, std::string_view yesText, std
 }
 
 void cmsep(const Statement& statement, std::size_t n, std::string_view kind) {
-  constexpr std::size_t width = 76, middle = 38;
   const std::size_t before = std::min(n, statement.words.size()) - 1;
   std::size_t place = before;  // from 0; one blank before each word
   for (std::size_t i = 0; i < before; ++i) place += statement.words[i].size();
+  cmsepc(statement, place, kind);
+}
 
+void cmsepc(const Statement& statement, std::size_t place, std::string_view kind) {
+  constexpr std::size_t width = 76, middle = 38;
   const std::string& text = statement.text;
   const std::size_t last = text.size() - std::min(width, text.size());
   const std::size_t start = std::min(place < middle ? 0 : place - middle + 1, last);

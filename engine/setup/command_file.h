@@ -86,3 +86,5 @@ std::optional<std::string> kgcmrt();
 /// Shows a statement with a mark under word n and tells its number and line. The caller then tells what is
 /// wrong and fails.
 void cmsep(const Statement& statement, std::size_t n, std::string_view kind = "Semantic");
+/// The same with the mark under a character of the statement's text.
+void cmsepc(const Statement& statement, std::size_t place, std::string_view kind = "Semantic");

@@ -43,8 +43,7 @@ constexpr std::string_view needless[] = {"Auxiliary files",
                                          "CVL system_coefficients"};
 
 /// Statements that ask for something that this program can't do yet.
-constexpr std::string_view unavailable[] = {"method = newton", "NWT = yes", "xfile",     "xset",    "xsubset",
-                                            "xwrite",          "xdisplay",  "xtransfer", "xpostsim"};
+constexpr std::string_view unavailable[] = {"method = newton", "NWT = yes"};
 
 void passOverNeedless() {
   for (const std::string_view phrase : needless) {

@@ -1,0 +1,188 @@
+// Added statements go the way of the model's own: their declarations and items stand in the registry behind
+// the model's, so that the plan of a pass knows what they need, and the same routines carry them out.
+
+#include "extra/extra_statements.h"
+
+#include <algorithm>
+#include <variant>
+
+#include "dataio/data_statements.h"
+#include "dataio/transfers.h"
+#include "extra/registered_model.h"
+#include "parser/registration.h"
+#include "parser/statements.h"
+#include "registry/rxinc5.h"
+#include "registry/sets.h"
+#include "setup/command_file.h"
+#include "support/failure.h"
+#include "support/messages.h"
+
+namespace {
+
+using Reader = language::StatementReader;
+using Kind = language::Statement::Kind;
+
+/// A write or display. Elements that it names are looked for as soon as their sets are known.
+struct Output {
+  axs::DataStatement record;
+  std::vector<language::Argument> arguments;
+  const Statement* source;  ///< in the Command file
+};
+struct Transfer {
+  int number;
+};
+std::vector<std::variant<axs::SetStatement, axs::SubsetStatement, Output, Transfer>> extraStatements;
+
+constexpr std::pair<std::string_view, void (Reader::*)()> keywords[]{
+    {"xfile", &Reader::file},
+    {"xset", &Reader::set},
+    {"xsubset", &Reader::subset},
+    {"xwrite", &Reader::write},
+    {"xdisplay", &Reader::display},
+    {"xtransfer", &Reader::transfer},
+    {"xpostsim", &Reader::postSimulationSection}};
+
+/// Gives a statement the next item number and notes what it needs.
+int addItem(std::string_view letters, int numberOfKind, bool postSimulation,
+            const std::vector<int>& needs = {}) {
+  using namespace rxinc5;
+  igtp.push_back(std::string(letters));
+  igtbn.push_back(numberOfKind);
+  igpostsim.push_back(postSimulation ? 'y' : 'n');
+  iglno.push_back(0);
+  doig.push_back('n');
+  ncsrig.push_back(static_cast<int>(needs.size()));
+  csrig.all().insert(csrig.end(), needs.begin(), needs.end());
+  dcsrig = csrig.size();
+  return ++numig;
+}
+
+void addOutput(const language::Model& model, language::Statement statement, const Statement& source) {
+  using namespace rxinc5;
+  const std::vector<int> needs{language::quantityNumber(statement)};
+  if (statement.kind == Kind::Write) {
+    wrfln.push_back(statement.file);
+    wrhd.push_back(statement.header);
+    wrvltp.push_back(statement.ofVariable || statement.ofSet ? 'v' : 'c');
+    statement.item = addItem("wr", ++numwr, statement.postSimulation, needs);
+  } else {
+    statement.item = addItem("ds", ++numds, statement.postSimulation, needs);
+  }
+  extraStatements.push_back(Output{language::dataRecord(model, statement), statement.target, &source});
+}
+
+void addTransfer(const language::Statement& statement) {
+  using namespace rxinc5;
+  trhd.push_back(statement.header);
+  trfln1.push_back(statement.file);
+  trfln2.push_back(statement.toFile);
+  trifheaderexists.push_back(statement.onlyIfThere ? 'y' : 'n');
+  addItem("tr", ++numtr, statement.postSimulation);
+  extraStatements.push_back(Transfer{numtr});
+}
+
+/// Enters what a statement has added to the model in the registry.
+void enterNew(const language::Model& model, std::size_t firstStatement, const Statement& source) {
+  using namespace rxinc5;
+  for (auto i = static_cast<std::size_t>(numfl); i < model.files.size(); ++i) language::enter(model.files[i]);
+  for (auto i = static_cast<std::size_t>(numst); i < model.sets.size(); ++i) {
+    language::enter(model.sets[i]);
+    stelst(numst) = 'k';
+    ssz.push_back(-1);
+  }
+  for (auto i = static_cast<std::size_t>(numss); i < model.subsets.size(); ++i) {
+    language::enter(model.subsets[i]);
+    ssmpst.push_back(0);
+  }
+  for (std::size_t i = firstStatement; i < model.formulas.size(); ++i) {
+    const language::Statement& statement = model.formulas[i];
+    if (statement.kind == Kind::Set) {
+      const language::SetDeclaration& set = numbered(model.sets, statement.number);
+      addItem("st", set.number, set.postSimulation,
+              set.rankedBy > 0 ? std::vector<int>{set.rankedBy} : std::vector<int>{});
+      extraStatements.push_back(language::setRecord(set));
+    } else if (statement.kind == Kind::Subset) {
+      const language::SubsetDeclaration& subset = numbered(model.subsets, statement.number);
+      addItem("ss", subset.number, subset.postSimulation);
+      extraStatements.push_back(language::subsetRecord(model, subset));
+    } else if (statement.kind == Kind::Transfer) {
+      addTransfer(statement);
+    } else {
+      addOutput(model, statement, source);
+    }
+  }
+}
+
+void findElements(Output& output) {
+  for (std::size_t k = 0; k < output.arguments.size(); ++k) {
+    const std::string& name = output.arguments[k].name;
+    int& element = output.record.elements[k];
+    const int set = output.record.sets[k];
+    if (name.empty() || element > 0) continue;
+    element = rxinc5::elementPosition(set, name);
+    if (element > 0) continue;
+    cmsepc(*output.source, output.source->text.find('"' + name + '"'));
+    say(" Element '{}' is not an element of set '{}'.", name, rxinc5::stnm(set));
+    fail("E-Subset declaration not satisfied");
+  }
+}
+
+void carryOut(const Pass& pass, Output& output) {
+  if (isDue(pass, output.record.postSimulation)) findElements(output);
+  kgscrs(pass, output.record);
+}
+void carryOut(const Pass& pass, const axs::SetStatement& statement) {
+  kgst(pass, statement);
+}
+void carryOut(const Pass& pass, const axs::SubsetStatement& statement) {
+  kgniss(pass, statement);
+}
+void carryOut(const Pass& pass, const Transfer& transfer) {
+  kgtrhd(pass, transfer.number);
+}
+
+}  // namespace
+
+void kgpeac() {
+  Routine here{"KGPEAC"};
+  say("\n [Starting to check \"extra\" statements on the Command file.]\n");
+  language::Model model = registeredModel();
+  language::Scanner scanner("", language::Dialect::CommandFile);
+  Reader reader(model, scanner);
+  bool ok = true;
+  for (const Statement* statement :
+       takeAll({"xfile", "xset", "xsubset", "xwrite", "xdisplay", "xtransfer", "xpostsim"})) {
+    const std::string& keyword = statement->words.front();
+    scanner = language::Scanner(statement->text, language::Dialect::CommandFile, keyword.size());
+    const auto read = std::ranges::find(keywords, keyword, [](const auto& one) { return one.first; })->second;
+    const std::size_t firstStatement = model.formulas.size();
+    for (const language::Complaint& mistake : reader.mistakesIn([&] { (reader.*read)(); })) {
+      cmsepc(*statement, mistake.position);
+      language::tell(mistake);
+      ok = false;
+    }
+    if (ok) enterNew(model, firstStatement, *statement);
+  }
+  if (!ok) {
+    say("\n %% Stopping because errors have been found in\n  the \"extra\" Kelmar-like statements on the "
+        "Command "
+        "file.");
+    fail("E-Errors found in \"extra\" statements on Command file");
+  }
+  say("\n [Finished checking \"extra\" statements on the Command file.]\n");
+}
+
+void kgdeac(const Pass& pass) {
+  Routine here{"KGDEAC"};
+  for (auto& statement : extraStatements) {
+    std::visit([&pass](auto& one) { carryOut(pass, one); }, statement);
+  }
+}
+
+bool extraFilesForSimulation() {
+  return std::ranges::any_of(extraStatements, [](const auto& statement) {
+    const auto* const output = std::get_if<Output>(&statement);
+    return output && output->record.kind != "ds" && output->record.file > 0 &&
+           output->record.postSimulation != 'y';
+  });
+}

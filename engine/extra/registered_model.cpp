@@ -1,0 +1,78 @@
+// Makes declarations of the model language from the tables of the registry.
+
+#include "extra/registered_model.h"
+
+#include "registry/rxinc1.h"
+#include "registry/rxinc5.h"
+
+namespace {
+
+/// Adds a declaration with the next number and this name.
+template <class Declaration>
+Declaration& declare(std::vector<Declaration>& declared, const std::string& name) {
+  Declaration& added = declared.emplace_back();
+  added.number = static_cast<int>(declared.size());
+  added.name = name;
+  return added;
+}
+
+void declareSets(language::Model& model) {
+  using namespace rxinc5;
+  for (int s = 1; s <= numst; ++s) {
+    language::SetDeclaration& set = declare(model.sets, stnm(s));
+    set.postSimulation = stpostsim(s) == 'y';
+    set.source =
+        elad(s) > 0 ? language::SetDeclaration::Source::Listed : language::SetDeclaration::Source::Read;
+    for (int i = 0; elad(s) > 0 && i < szub(s); ++i) set.elements.push_back(rxinc3::stel(elad(s) + i));
+  }
+  for (int s = 1; s <= numss; ++s) model.subsets.push_back({s, ssltsn(s), ssbgsn(s), sspostsim(s) == 'y'});
+}
+
+void declareFiles(language::Model& model) {
+  using namespace rxinc5;
+  for (int f = 1; f <= numfl; ++f) {
+    language::FileDeclaration& file = declare(model.files, fllnam(f));
+    file.form = flfm(f);
+    file.kind = fltyp(f);
+    file.updated = fludst(f) == 'y';
+  }
+  const auto uses = [&model](language::Statement::Kind kind, int file, const std::string& header) {
+    language::Statement& statement = model.formulas.emplace_back();
+    statement.kind = kind;
+    statement.file = file;
+    statement.header = header;
+  };
+  for (int r = 1; r <= rxinc1::numrd; ++r)
+    uses(language::Statement::Kind::Read, rxinc1::rdfln(r), rxinc1::rdhd(r));
+  for (int w = 1; w <= numwr; ++w) uses(language::Statement::Kind::Write, wrfln(w), wrhd(w));
+}
+
+void declareQuantities(language::Model& model) {
+  using namespace rxinc1;
+  for (int c = 1; c <= numcs; ++c) {
+    language::CoefficientDeclaration& coefficient = declare(model.coefficients, csnam(c));
+    coefficient.label = cslb(c);
+    coefficient.type = cstp(c);
+    coefficient.postSimulation = cspostsim(c) == 'y';
+    coefficient.domain = csmpdm(c);
+    coefficient.codomain = csmpcd(c);
+    coefficient.updated = csiufm(c) == 'y';
+    for (int k = 1; k <= csnind(c); ++k) coefficient.sets.push_back(coefficientSet(c, k));
+  }
+  for (int v = 1; v <= numvc; ++v) {
+    language::VariableDeclaration& variable = declare(model.variables, vcnam(v));
+    variable.label = vclb(v);
+    variable.status = vcstat(v);
+    for (int k = 1; k <= vcnind(v); ++k) variable.sets.push_back(variableSet(v, k));
+  }
+}
+
+}  // namespace
+
+language::Model registeredModel() {
+  language::Model model;
+  declareSets(model);
+  declareFiles(model);
+  declareQuantities(model);
+  return model;
+}

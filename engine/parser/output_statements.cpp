@@ -1,0 +1,249 @@
+// Writes and displays: which quantity, which part of it, and where it goes.
+
+#include <algorithm>
+
+#include "parser/statements.h"
+#include "registry/rxinc5.h"
+#include "support/messages.h"
+
+namespace language {
+
+using Kind = Statement::Kind;
+
+/// The place of an index among those of a statement; 0 when it isn't there.
+static int placeOf(const std::vector<Index>& indices, std::string_view name) {
+  const auto found =
+      std::ranges::find_if(indices, [name](const Index& index) { return sameName(index.name, name); });
+  return found == indices.end() ? 0 : static_cast<int>(found - indices.begin()) + 1;
+}
+
+/// Qualifiers, with quantifiers before or behind them.
+std::vector<std::string> StatementReader::outputHeading(Statement& statement,
+                                                        std::initializer_list<std::string_view> allowed,
+                                                        std::string_view expected) {
+  ExpressionReader reader(model_, scanner_, statement.indices);
+  statement.quantifiers = reader.quantifiers();
+  std::vector<std::string> words = qualifiers(allowed, expected);
+  std::ranges::move(reader.quantifiers(), std::back_inserter(statement.quantifiers));
+  statement.postSimulation = inPostSimulation_ || has(words, "postsim");
+  for (const Quantifier& quantifier : statement.quantifiers) {
+    if (!quantifier.condition.empty()) note(scanner_.position(), " Conditionals not allowed here.");
+    checkSet(numbered(statement.indices, quantifier.index).set, statement.postSimulation,
+             scanner_.position());
+  }
+  return words;
+}
+
+/// [(SET|ALLSETS|BY_ELEMENTS, POSTSIM)] quantifiers name [(arguments)] TO ... [#label#]
+void StatementReader::write() {
+  Statement statement;
+  statement.kind = Kind::Write;
+  const auto words = outputHeading(statement, {"set", "allsets", "by_elements", "postsim"},
+                                   "a WRITE qualifier SET/ALLSETS/BY_ELEMENTS/POSTSIM");
+  const std::size_t position = scanner_.peek().position;
+  const bool allSets = has(words, "allsets");
+  statement.byElements = has(words, "by_elements");
+  statement.ofSet = allSets || has(words, "set");
+  if (words.size() > 1U + has(words, "postsim"))
+    note(position, " WRITE type [SET or ALLSETS or BY_ELEMENTS] has already been specified.");
+  if (statement.ofSet && !statement.quantifiers.empty())
+    note(position, " No quantifiers are allowed when writing a set.");
+  if (!statement.ofSet) quantity(statement);
+  if (statement.ofSet && !allSets) {
+    statement.number = knownSet(" Looking for a quantifier or a coefficient name.");
+    checkSet(statement.number, statement.postSimulation, position);
+  }
+  location(statement, allSets ? Access::WriteAllSets : Access::Write);
+  if (allSets) statement.header = "xXaS";
+  checkWrite(statement, position);
+  label(statement.label);
+  const auto numbers = end(" Expected information, ';' or 'LONGNAME'.");
+  add(std::move(statement), numbers);
+}
+
+/// [(POSTSIM)] quantifiers name [(arguments)] [#label#]
+void StatementReader::display() {
+  Statement statement;
+  statement.kind = Kind::Display;
+  outputHeading(statement, {"postsim"}, "the DISPLAY qualifier POSTSIM");
+  quantity(statement);
+  label(statement.label);
+  const auto numbers = end(" Expected information or ';'.");
+  add(std::move(statement), numbers);
+}
+
+/// Sets of the reports aren't known during the simulation.
+void StatementReader::checkSet(int set, bool postSimulation, std::size_t position) {
+  const SetDeclaration& declared = numbered(model_.sets, set);
+  if (postSimulation || !declared.postSimulation) return;
+  note(position, filled(" This set \"{}\" is a Postsim one, so is  only allowed in Postsim statements.",
+                        declared.name));
+}
+
+void StatementReader::quantity(Statement& statement) {
+  const Token name = scanner_.name(" Looking for a quantifier or a coefficient name.");
+  if ((statement.number = numberOf(model_.coefficients, name.text))) {
+    checkCoefficient(statement, name.position);
+    outputArguments(statement, &numbered(model_.coefficients, statement.number).sets);
+    const bool isPart = !statement.quantifiers.empty() || !statement.target.empty();
+    const CoefficientDeclaration& coefficient = numbered(model_.coefficients, statement.number);
+    if (statement.kind == Kind::Write && isPart && coefficient.type == 'i' && coefficient.sets.size() > 2) {
+      note(name.position,
+           " Only simple writes are allowed from integer\n    coefficients of dimension 3 or more.");
+    }
+  } else if ((statement.number = numberOf(model_.variables, name.text))) {
+    statement.ofVariable = true;
+    checkVariable(statement, name.position);
+    outputArguments(statement, &numbered(model_.variables, statement.number).sets);
+  } else {
+    note(name.position, " Unknown coefficient.");
+    outputArguments(statement, nullptr);
+  }
+}
+
+void StatementReader::checkCoefficient(Statement& statement, std::size_t position) {
+  const CoefficientDeclaration& coefficient = numbered(model_.coefficients, statement.number);
+  if (scanner_.dialect() == Dialect::Model && coefficient.postSimulation) statement.postSimulation = true;
+  if (coefficient.postSimulation && !statement.postSimulation) {
+    note(position,
+         filled(" This coefficient \"{}\" is a Postsim one, so is  only allowed in Postsim statements.",
+                coefficient.name));
+  }
+  if (statement.byElements && coefficient.codomain == 0)
+    note(position, " Only set mappings can be read/written BY_ELEMENTS.");
+}
+
+/// Variables have their results after the simulation.
+void StatementReader::checkVariable(const Statement& statement, std::size_t position) {
+  const VariableDeclaration& variable = numbered(model_.variables, statement.number);
+  if (!statement.postSimulation) {
+    note(position, " A variable must not occur here.");
+  } else if (variable.status == 's' || variable.status == 'o') {
+    note(position, filled(" Sorry, cannot write or display values of variable \"{}\"\n  since it has been "
+                          "substituted out of the model.",
+                          variable.name));
+  }
+}
+
+/// None for the whole of it; else an index or an element for each of its sets, and each index once.
+void StatementReader::outputArguments(Statement& statement, const std::vector<int>* sets) {
+  const std::size_t opening = scanner_.peek().position;
+  if (scanner_.accept("(")) {
+    do {
+      const Token token = scanner_.next();
+      const std::size_t place = statement.target.size();
+      const int wanted = sets && place < sets->size() ? (*sets)[place] : 0;
+      if (token.kind == Token::Kind::Quoted) {
+        statement.target.push_back(elementArgument(token, wanted));
+      } else if (token.isName()) {
+        statement.target.push_back(indexArgument(statement, token, wanted));
+      } else {
+        throw Complaint{token.position, " Expecting a set mapping, index or element name."};
+      }
+    } while (scanner_.accept(","));
+    scanner_.expect(")", " Expecting ',' or ')' to end an argument.");
+    if (sets && statement.target.size() != sets->size()) {
+      note(opening, filled(" Expected {} argument(s), but found {}.", sets->size(), statement.target.size()));
+    }
+  }
+  for (std::size_t i = 1; i <= statement.indices.size(); ++i) {
+    const auto isIt = [i](const Argument& argument) { return argument.index == static_cast<int>(i); };
+    if (std::ranges::any_of(statement.target, isIt)) continue;
+    note(opening, filled(" ALL index '{}' expected in one argument.", statement.indices[i - 1].name));
+  }
+}
+
+Argument StatementReader::indexArgument(const Statement& statement, const Token& name, int wantedSet) {
+  const std::string_view what = statement.kind == Kind::Write ? "Write statement" : "Display statement";
+  Argument argument;
+  argument.index = placeOf(statement.indices, name.text);
+  if (argument.index == 0) {
+    if (numberOf(model_.coefficients, name.text) || numberOf(model_.variables, name.text))
+      throw Complaint{name.position, filled(" Set Mappings not allowed in {}.", what)};
+    note(name.position, " Index is not active (or unknown set mapping).");
+    return argument;
+  }
+  const auto isSame = [&argument](const Argument& other) { return other.index == argument.index; };
+  if (std::ranges::any_of(statement.target, isSame))
+    note(name.position, " Repeated indices not allowed here.");
+  if (scanner_.peek().is("+") || scanner_.peek().is("-"))
+    throw Complaint{name.position, filled(" Index offsets not allowed in {}.", what)};
+  const int set = numbered(statement.indices, argument.index).set;
+  if (wantedSet != 0 && !subsetChain(model_, set, wantedSet, argument.subsets)) {
+    note(name.position, filled(" Expected index \"{}\" to range over (a subset of) \"{}\".", name.text,
+                               numbered(model_.sets, wantedSet).name));
+  }
+  return argument;
+}
+
+/// An element of a set that is read or derived is looked for when the program runs.
+Argument StatementReader::elementArgument(const Token& name, int wantedSet) {
+  Argument argument;
+  argument.kind = Argument::Kind::Element;
+  argument.name = name.text;
+  if (trimmed(name.text).empty()) note(name.position, " Expected an element name between the quotes \"\".");
+  if (scanner_.peek().is("+") || scanner_.peek().is("-"))
+    throw Complaint{name.position, " Integer offset not allowed after set element."};
+  if (wantedSet == 0) return argument;
+  const SetDeclaration& set = numbered(model_.sets, wantedSet);
+  if (set.source != SetDeclaration::Source::Listed) return argument;
+  const auto found = std::ranges::find_if(
+      set.elements, [&name](const std::string& element) { return sameName(element, name.text); });
+  if (found == set.elements.end())
+    note(name.position, filled(" Expected an element of the set '{}'.", set.name));
+  argument.element = static_cast<int>(found - set.elements.begin()) + 1;
+  return argument;
+}
+
+// Two statements must not put the same header on a file.
+
+void StatementReader::checkWrite(const Statement& statement, std::size_t position) {
+  if (statement.file <= 0) return;
+  const FileDeclaration& file = numbered(model_.files, statement.file);
+  if (file.form == 'g' && !statement.quantifiers.empty())
+    note(position, " No ALL quantifiers are allowed in WRITEs to a GAMS file.");
+  if (file.form != 'h') return;
+  const bool allSets = statement.ofSet && statement.number == 0;
+  for (const Statement& other : model_.formulas) {
+    if (other.kind != Kind::Write || other.file != statement.file) continue;
+    if (allSets) {
+      return note(position,
+                  " Cannot WRITE(ALLSETS) to this file since is\n  an earlier write to this same file.");
+    }
+    if (other.ofSet && other.number == 0) {
+      return note(position,
+                  " Cannot write again to this file since is an.\n  an earlier WRITE(ALLSETS) to this file.");
+    }
+  }
+  if (!allSets) checkTarget(statement, position);
+}
+
+/// The target of a write or a transfer; the updated version of a file gets what the model reads from it.
+void StatementReader::checkTarget(const Statement& statement, std::size_t position) {
+  const auto isMany = [](const Statement& s) {
+    return s.kind == Kind::Transfer && (s.header == rxinc5::allUnread || s.header == rxinc5::allUnwritten);
+  };
+  const bool isUpdated = statement.kind == Kind::Transfer && statement.toFile < 0;
+  const int target = statement.kind == Kind::Transfer ? statement.toFile : statement.file;
+  for (const Statement& other : model_.formulas) {
+    const bool isTransfer = other.kind == Kind::Transfer;
+    if (!isTransfer && other.kind != (isUpdated ? Kind::Read : Kind::Write)) continue;
+    if ((isTransfer ? other.toFile : isUpdated ? -other.file : other.file) != target) continue;
+    if (isMany(statement) && isMany(other) && statement.file == other.file) {
+      return note(position,
+                  statement.header == other.header
+                      ? " A previous TRANSFER statement already does this."
+                      : " A previous TRANSFER statement transfers all unread or unwritten\n  between the "
+                        "same files. \n Together these will produce duplicate headers on the new file.");
+    }
+    if (isMany(statement) || isMany(other) || !sameName(other.header, statement.header)) continue;
+    return note(position, filled(" A previous {} to the\n  same header \"{}\" on {} '{}'.",
+                                 isTransfer  ? "TRANSFER statement writes"
+                                 : isUpdated ? "READ statement means is a write"
+                                             : "WRITE statement writes",
+                                 other.header, isUpdated ? "updated file" : "this file",
+                                 numbered(model_.files, std::abs(target)).name));
+  }
+}
+
+}  // namespace language

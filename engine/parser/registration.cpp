@@ -1,0 +1,219 @@
+// Turns declarations into entries of the registry, and statements about sets and data into records.
+
+#include "parser/registration.h"
+
+#include <algorithm>
+
+#include "registry/kgbas1.h"
+#include "registry/rxinc5.h"
+#include "support/names.h"
+
+namespace language {
+namespace {
+
+using Kind = Statement::Kind;
+using Source = SetDeclaration::Source;
+
+char yes(bool holds) {
+  return holds ? 'y' : 'n';
+}
+
+/// Adds a list to all lists that stand end to end.
+template <class T>
+void append(Store<T>& all, const std::vector<T>& list) {
+  all.all().insert(all.end(), list.begin(), list.end());
+}
+
+/// The letter that tells how the element names of a set arise.
+char namesFrom(Source source) {
+  switch (source) {
+    case Source::Read:
+      return 'r';
+    case Source::Equal:
+      return '=';
+    case Source::Expression:
+      return 'E';
+    case Source::Condition:
+      return 'F';
+    case Source::Ranked:
+      return 'R';
+    case Source::Product:
+      return 'p';
+    default:
+      return 'f';
+  }
+}
+
+void describeCoefficient(axs::DataStatement& record, const CoefficientDeclaration& coefficient) {
+  record.sets = coefficient.sets;
+  record.type = coefficient.type;
+  record.name = coefficient.name;
+  record.updated = yes(coefficient.updated);
+  record.label = coefficient.label;
+  if (record.kind != "wr" || coefficient.domain == 0) return;
+  record.kind = "wm";
+  record.mappingName = coefficient.name;
+  record.domain = coefficient.domain;
+  record.codomain = coefficient.codomain;
+}
+
+/// The part of a quantity that a write or display names: some arguments run over subsets or stand at one
+/// element.
+void describePart(axs::DataStatement& record, const Statement& statement) {
+  if (statement.target.empty()) return;
+  record.form = 'c';
+  for (std::size_t k = 0; k < statement.target.size(); ++k) {
+    const Argument& argument = statement.target[k];
+    const int own = record.sets[k];
+    const int set =
+        argument.kind == Argument::Kind::Index ? numbered(statement.indices, argument.index).set : own;
+    record.over.push_back(set);
+    record.elements.push_back(argument.element);
+    record.chainLengths.push_back(static_cast<int>(argument.subsets.size()));
+    record.chain.insert(record.chain.end(), argument.subsets.begin(), argument.subsets.end());
+    if (set != own) record.form = 'S';
+  }
+}
+
+}  // namespace
+
+void enter(const SetDeclaration& set) {
+  using namespace rxinc5;
+  const bool hasNames = !isUnnamed(set), isListed = set.source == Source::Listed && hasNames;
+  ++numst;
+  stnm.push_back(set.name);
+  stlb.push_back(set.label);
+  szub.push_back(isListed ? static_cast<int>(set.elements.size()) : set.size);
+  elad.push_back(isListed ? rxinc3::stel.size() + 1 : 0);
+  stelst.push_back(hasNames ? namesFrom(set.source) : 'u');
+  sttp.push_back('n');
+  stpostsim.push_back(yes(set.postSimulation));
+  stelhd.push_back(set.header);
+  stelfn.push_back(set.file);
+  stistm.push_back("");
+  for (Store<int>* of : {&stiscn, &stiecn, &stisin, &stiein}) of->push_back(0);
+  if (isListed) append(rxinc3::stel, set.elements);
+
+  const bool isExpression = set.source == Source::Expression;
+  kgbas1::ntermssetexp.push_back(static_cast<int>(set.terms.size()));
+  kgbas1::numsetsingleton.push_back(isExpression ? static_cast<int>(set.elements.size()) : 0);
+  append(kgbas1::setexparray, set.terms);
+  if (isExpression) append(kgbas1::setsingletonarray, set.elements);
+}
+
+void enter(const SubsetDeclaration& subset) {
+  using namespace rxinc5;
+  ++numss;
+  ssltsn.push_back(subset.small);
+  ssbgsn.push_back(subset.big);
+  ssenfn.push_back(0);
+  ssenhd.push_back("");
+  sspostsim.push_back(yes(subset.postSimulation));
+}
+
+void enter(const FileDeclaration& file) {
+  using namespace rxinc5;
+  ++numfl;
+  fllnam.push_back(file.name);
+  fltyp.push_back(file.kind);
+  flstat.push_back(file.actualName.empty() ? 'u' : 'a');
+  flanam.push_back(file.actualName);
+  flfm.push_back(file.form);
+  fltoo.push_back(file.order);
+  flspsp.push_back(file.separator);
+  fludst.all().insert(fludst.end() - 1, 'n');  // the last one is for data from the terminal
+}
+
+int quantityNumber(const Statement& statement) {
+  const bool negative = statement.ofSet || (statement.ofVariable && statement.kind == Kind::Display);
+  return negative ? -statement.number : statement.number;
+}
+
+axs::SetStatement setRecord(const SetDeclaration& set) {
+  axs::SetStatement record;
+  record.set = set.number;
+  record.name = set.name;
+  record.largest = rxinc5::szub(set.number);
+  record.sizeFrom = set.source == Source::Listed || set.exactSize ? 'f' : 'e';
+  record.namesFrom = namesFrom(set.source);
+  record.file = set.file;
+  record.header = set.header;
+  record.postSimulation = yes(set.postSimulation);
+  record.setA = set.setA;
+  record.setB = set.setB;
+  switch (set.source) {
+    case Source::Equal:
+      record.derivation = '=';
+      break;
+    case Source::Expression:
+      record.derivation = 'e';
+      break;
+    case Source::Product:
+      record.derivation = 'p';
+      break;
+    case Source::Condition:
+      record.byCondition = true;
+      record.setB = set.subset;
+      break;
+    case Source::Ranked:
+      record.derivation = 'r';
+      record.first = set.setA;
+      record.last = set.rankedBy;
+      record.stem = set.rising ? "u" : "d";
+      break;
+    default:
+      break;
+  }
+  return record;
+}
+
+axs::SubsetStatement subsetRecord(const Model& model, const SubsetDeclaration& subset) {
+  const SetDeclaration &small = numbered(model.sets, subset.small), &big = numbered(model.sets, subset.big);
+  axs::SubsetStatement record;
+  record.subset = subset.number;
+  record.small = subset.small;
+  record.big = subset.big;
+  record.kind = small.source == Source::Condition && small.subset == subset.number ? 'f' : 'e';
+  record.smallName = small.name;
+  record.bigName = big.name;
+  record.postSimulation = yes(subset.postSimulation);
+  return record;
+}
+
+axs::DataStatement dataRecord(const Model& model, const Statement& statement) {
+  axs::DataStatement record;
+  record.kind = statement.kind == Kind::Read ? "rd" : statement.kind == Kind::Write ? "wr" : "ds";
+  record.item = statement.item;
+  record.number = quantityNumber(statement);
+  record.ofVariable = statement.ofVariable;
+  record.file = record.updateFile = statement.file;
+  record.header = record.updateHeader = statement.header;
+  record.postSimulation = yes(statement.postSimulation);
+  if (statement.file > 0) {
+    record.fileForm = rxinc5::flfm(statement.file);
+    record.order = rxinc5::fltoo(statement.file);
+    record.separator = rxinc5::flspsp(statement.file);
+  } else if (statement.file < 0) {
+    record.fileForm = 't';
+  }
+  if (record.fileForm != 'h') record.updateFile = 0;
+  if (statement.ofSet) {
+    record.type = statement.number > 0 ? 's' : 'S';
+    if (statement.number > 0) record.name = numbered(model.sets, statement.number).name;
+  } else if (statement.ofVariable) {
+    const VariableDeclaration& variable = numbered(model.variables, statement.number);
+    record.sets = variable.sets;
+    record.name = variable.name;
+    record.label = variable.label;
+  } else {
+    describeCoefficient(record, numbered(model.coefficients, statement.number));
+    record.mappingForm = statement.byElements ? 'c' : 'i';
+  }
+  if (!statement.label.empty()) record.label = statement.label;
+  record.longName = statement.longName.value_or("");
+  record.longNameBlank = statement.longName && trimmed(record.longName).empty();
+  if (statement.kind != Kind::Read) describePart(record, statement);
+  return record;
+}
+
+}  // namespace language

@@ -1,0 +1,25 @@
+#pragma once
+// What the model language declares, in the tables of the registry, and its statements as the records that a
+// run carries out. The translator and the statements of a Command file share it.
+
+#include "parser/model_tree.h"
+#include "registry/statement_file.h"
+
+namespace language {
+
+/// Add a declaration to the end of the registry's tables.
+void enter(const SetDeclaration& set);
+void enter(const SubsetDeclaration& subset);
+void enter(const FileDeclaration& file);
+
+/// What a read, write or display is about: a coefficient, a variable, minus a set, or in displays minus a
+/// variable.
+int quantityNumber(const Statement& statement);
+
+/// The records of statements. Sets, subsets and files must stand in the registry.
+axs::SetStatement setRecord(const SetDeclaration& set);
+axs::SubsetStatement subsetRecord(const Model& model, const SubsetDeclaration& subset);
+/// Reads, writes and displays.
+axs::DataStatement dataRecord(const Model& model, const Statement& statement);
+
+}  // namespace language
