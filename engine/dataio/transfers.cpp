@@ -5,6 +5,7 @@
 #include "dataio/data_files.h"
 #include "registry/rxinc1.h"
 #include "registry/rxinc5.h"
+#include "setup/options.h"
 #include "support/failure.h"
 #include "support/messages.h"
 #include "support/names.h"
@@ -66,8 +67,10 @@ void announce(int t) {
 
 void kgtrhd(const Pass& pass, int t) {
   Routine here{"KGTRHD"};
-  if (!pass.first) return;
   const int from = rxinc5::trfln1(t), to = rxinc5::trfln2(t);
+  const bool isWanted =
+      to > 0 ? setup::options.writes : setup::options.simulation && setup::options.finalUpdates;
+  if (!pass.first || !isWanted) return;
   require(from >= 1 && from <= rxinc5::numfl, "E-FLN1 problem");
   require((to >= 1 && to <= rxinc5::numfl) || to == -from, "E-FLN2 problem");
   require(rxinc5::flfm(from) == 'h' && rxinc5::fltyp(from) == "old", "E-FLFM(FLN1) problem");

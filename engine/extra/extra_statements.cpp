@@ -9,6 +9,7 @@
 #include "dataio/data_statements.h"
 #include "dataio/transfers.h"
 #include "extra/registered_model.h"
+#include "manual/references.h"
 #include "parser/registration.h"
 #include "parser/statements.h"
 #include "registry/rxinc5.h"
@@ -87,7 +88,7 @@ void enterNew(const language::Model& model, std::size_t firstStatement, const St
   for (auto i = static_cast<std::size_t>(numfl); i < model.files.size(); ++i) language::enter(model.files[i]);
   for (auto i = static_cast<std::size_t>(numst); i < model.sets.size(); ++i) {
     language::enter(model.sets[i]);
-    stelst(numst) = 'k';
+    if (stelst(numst) != 'u') stelst(numst) = 'k';
     ssz.push_back(-1);
   }
   for (auto i = static_cast<std::size_t>(numss); i < model.subsets.size(); ++i) {
@@ -123,6 +124,7 @@ void findElements(Output& output) {
     if (element > 0) continue;
     cmsepc(*output.source, output.source->text.find('"' + name + '"'));
     say(" Element '{}' is not an element of set '{}'.", name, rxinc5::stnm(set));
+    ovmanref::manreftt("ovd2.4.2.4");
     fail("E-Subset declaration not satisfied");
   }
 }
@@ -177,6 +179,10 @@ void kgdeac(const Pass& pass) {
   for (auto& statement : extraStatements) {
     std::visit([&pass](auto& one) { carryOut(pass, one); }, statement);
   }
+}
+
+bool hasExtraStatements() {
+  return !extraStatements.empty();
 }
 
 bool extraFilesForSimulation() {

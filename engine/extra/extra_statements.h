@@ -8,6 +8,8 @@
 /// it fails.
 void kgpeac();
 
+bool hasExtraStatements();
+
 /// Carries them out, after the model's own formulas of a pass.
 void kgdeac(const Pass& pass);
 

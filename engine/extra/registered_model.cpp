@@ -21,11 +21,14 @@ void declareSets(language::Model& model) {
   for (int s = 1; s <= numst; ++s) {
     language::SetDeclaration& set = declare(model.sets, stnm(s));
     set.postSimulation = stpostsim(s) == 'y';
-    set.source =
-        elad(s) > 0 ? language::SetDeclaration::Source::Listed : language::SetDeclaration::Source::Read;
+    set.intertemporal = sttp(s) == 'i';
+    set.size = szub(s);
+    const bool isKnown = elad(s) > 0 || stelst(s) == 'u';  // others get their elements in the run
+    set.source = isKnown ? language::SetDeclaration::Source::Listed : language::SetDeclaration::Source::Read;
     for (int i = 0; elad(s) > 0 && i < szub(s); ++i) set.elements.push_back(rxinc3::stel(elad(s) + i));
   }
-  for (int s = 1; s <= numss; ++s) model.subsets.push_back({s, ssltsn(s), ssbgsn(s), sspostsim(s) == 'y'});
+  for (int s = 1; s <= numss; ++s)
+    model.subsets.push_back({s, ssltsn(s), ssbgsn(s), sspostsim(s) == 'y', 0, {}});
 }
 
 void declareFiles(language::Model& model) {

@@ -99,6 +99,7 @@ struct SetDeclaration {
   int rankedBy = 0;                   ///< Ranked: coefficient, or minus a variable
   bool rising = false;                ///< Ranked
   int subset = 0;                     ///< Condition: its relation to setA
+  bool intertemporal = false;         ///< its elements are periods
   bool postSimulation = false;
 };
 
@@ -111,6 +112,8 @@ struct SubsetDeclaration {
   int number = 0;
   int small = 0, big = 0;
   bool postSimulation = false;
+  int file = 0;        ///< if it is given by numbers of elements: where they stand
+  std::string header;  ///< the same
 };
 
 struct FileDeclaration {

@@ -52,6 +52,8 @@ void StatementReader::write() {
   if (statement.ofSet && !allSets) {
     statement.number = knownSet(" Looking for a quantifier or a coefficient name.");
     checkSet(statement.number, statement.postSimulation, position);
+    if (isUnnamed(numbered(model_.sets, statement.number)))
+      note(position, " The elements of this set have not been specified.");
   }
   location(statement, allSets ? Access::WriteAllSets : Access::Write);
   if (allSets) statement.header = "xXaS";
@@ -75,9 +77,9 @@ void StatementReader::display() {
 /// Sets of the reports aren't known during the simulation.
 void StatementReader::checkSet(int set, bool postSimulation, std::size_t position) {
   const SetDeclaration& declared = numbered(model_.sets, set);
-  if (postSimulation || !declared.postSimulation) return;
-  note(position, filled(" This set \"{}\" is a Postsim one, so is  only allowed in Postsim statements.",
-                        declared.name));
+  if (postSimulation || !declared.postSimulation || scanner_.dialect() == Dialect::Model) return;
+  note(position,
+       filled(" This set \"{}\" is a Postsim one, so is only allowed in Postsim statements.", declared.name));
 }
 
 void StatementReader::quantity(Statement& statement) {
@@ -93,7 +95,7 @@ void StatementReader::quantity(Statement& statement) {
     }
   } else if ((statement.number = numberOf(model_.variables, name.text))) {
     statement.ofVariable = true;
-    checkVariable(statement, name.position);
+    checkVariable(statement.number, statement.postSimulation, name.position);
     outputArguments(statement, &numbered(model_.variables, statement.number).sets);
   } else {
     note(name.position, " Unknown coefficient.");
@@ -106,22 +108,23 @@ void StatementReader::checkCoefficient(Statement& statement, std::size_t positio
   if (scanner_.dialect() == Dialect::Model && coefficient.postSimulation) statement.postSimulation = true;
   if (coefficient.postSimulation && !statement.postSimulation) {
     note(position,
-         filled(" This coefficient \"{}\" is a Postsim one, so is  only allowed in Postsim statements.",
+         filled(" This coefficient \"{}\" is a Postsim one, so is only allowed in Postsim statements.",
                 coefficient.name));
   }
   if (statement.byElements && coefficient.codomain == 0)
     note(position, " Only set mappings can be read/written BY_ELEMENTS.");
 }
 
-/// Variables have their results after the simulation.
-void StatementReader::checkVariable(const Statement& statement, std::size_t position) {
-  const VariableDeclaration& variable = numbered(model_.variables, statement.number);
-  if (!statement.postSimulation) {
+/// Variables have results after the simulation, if the program solves for them.
+void StatementReader::checkVariable(int variable, bool postSimulation, std::size_t position) {
+  const VariableDeclaration& declared = numbered(model_.variables, variable);
+  if (!postSimulation) {
     note(position, " A variable must not occur here.");
-  } else if (variable.status == 's' || variable.status == 'o') {
-    note(position, filled(" Sorry, cannot write or display values of variable \"{}\"\n  since it has been "
-                          "substituted out of the model.",
-                          variable.name));
+  } else if (declared.status == 's' || declared.status == 'o') {
+    note(position,
+         filled(" Sorry, there are no values of variable \"{}\"\n  since it has been substituted out of "
+                "the model.",
+                declared.name));
   }
 }
 
@@ -186,7 +189,9 @@ Argument StatementReader::elementArgument(const Token& name, int wantedSet) {
     throw Complaint{name.position, " Integer offset not allowed after set element."};
   if (wantedSet == 0) return argument;
   const SetDeclaration& set = numbered(model_.sets, wantedSet);
-  if (set.source != SetDeclaration::Source::Listed) return argument;
+  if (isUnnamed(set))
+    note(name.position, filled(" No elements of the set '{}' have been declared.", set.name));
+  if (set.source != SetDeclaration::Source::Listed || isUnnamed(set)) return argument;
   const auto found = std::ranges::find_if(
       set.elements, [&name](const std::string& element) { return sameName(element, name.text); });
   if (found == set.elements.end())

@@ -86,7 +86,7 @@ void enter(const SetDeclaration& set) {
   szub.push_back(isListed ? static_cast<int>(set.elements.size()) : set.size);
   elad.push_back(isListed ? rxinc3::stel.size() + 1 : 0);
   stelst.push_back(hasNames ? namesFrom(set.source) : 'u');
-  sttp.push_back('n');
+  sttp.push_back(set.intertemporal ? 'i' : 'n');
   stpostsim.push_back(yes(set.postSimulation));
   stelhd.push_back(set.header);
   stelfn.push_back(set.file);
@@ -106,8 +106,8 @@ void enter(const SubsetDeclaration& subset) {
   ++numss;
   ssltsn.push_back(subset.small);
   ssbgsn.push_back(subset.big);
-  ssenfn.push_back(0);
-  ssenhd.push_back("");
+  ssenfn.push_back(subset.file);
+  ssenhd.push_back(subset.header);
   sspostsim.push_back(yes(subset.postSimulation));
 }
 
@@ -134,6 +134,7 @@ axs::SetStatement setRecord(const SetDeclaration& set) {
   record.set = set.number;
   record.name = set.name;
   record.largest = rxinc5::szub(set.number);
+  record.type = rxinc5::sttp(set.number);
   record.sizeFrom = set.source == Source::Listed || set.exactSize ? 'f' : 'e';
   record.namesFrom = namesFrom(set.source);
   record.file = set.file;
@@ -173,7 +174,10 @@ axs::SubsetStatement subsetRecord(const Model& model, const SubsetDeclaration& s
   record.subset = subset.number;
   record.small = subset.small;
   record.big = subset.big;
-  record.kind = small.source == Source::Condition && small.subset == subset.number ? 'f' : 'e';
+  const bool isChosen = small.source == Source::Condition && small.subset == subset.number;
+  record.kind = isChosen ? 'f' : subset.file != 0 ? 'n' : 'e';
+  record.file = subset.file;
+  record.header = subset.header;
   record.smallName = small.name;
   record.bigName = big.name;
   record.postSimulation = yes(subset.postSimulation);

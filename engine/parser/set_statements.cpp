@@ -12,7 +12,8 @@ namespace {
 
 using Source = SetDeclaration::Source;
 
-constexpr std::size_t longestElement = 12;
+constexpr std::size_t longestElement = 12, longestStem = 6;
+constexpr long mostElements = 1'000'000;
 
 /// Operators of set expressions, as kgbas1::setexparray has them from -1 down.
 enum Term : int {
@@ -35,7 +36,8 @@ bool isDigit(char c) {
 }  // namespace
 
 void StatementReader::set() {
-  const auto words = qualifiers({"postsim"});
+  const auto words = qualifiers({"postsim", "intertemporal", "non_intertemporal"},
+                                "a SET qualifier 'INTERTEMPORAL' or 'NON_INTERTEMPORAL'");
   const std::size_t position = scanner_.peek().position;
   const std::string name = newName(names::set, " Expecting set name or '('.");
   int number = numberOf(model_.sets, name);
@@ -45,6 +47,7 @@ void StatementReader::set() {
   if (number != 0) set = numbered(model_.sets, number);  // a model's description has named its sets before
   set.name = name;
   set.postSimulation = inPostSimulation_ || has(words, "postsim");
+  set.intertemporal = has(words, "intertemporal");
   label(set.label);
   Statement condition;
   if (scanner_.accept("=")) {
@@ -52,6 +55,7 @@ void StatementReader::set() {
   } else {
     setBody(set);
   }
+  checkIntertemporal(set, has(words, "non_intertemporal"), position);
   auto numbers = end(" Expecting \";\" to end a SET statement.");
   if (number == 0) {
     number = set.number = static_cast<int>(model_.sets.size()) + 1;
@@ -75,7 +79,8 @@ void StatementReader::set() {
 
 /// What a definition says about its sets: one made of others holds them, one taken from another lies in it.
 void StatementReader::addImpliedSubsets(const SetDeclaration& set) {
-  const bool isSame = set.source == Source::Equal || set.source == Source::Ranked;
+  const bool isSame = (set.source == Source::Equal || set.source == Source::Ranked) &&
+                      set.intertemporal == numbered(model_.sets, set.setA).intertemporal;
   if (isSame) addSubset(set.setA, set.number);
   if (isSame || set.source == Source::Condition) addSubset(set.number, set.setA);
   if (set.source == Source::Condition)
@@ -101,6 +106,29 @@ void StatementReader::addImpliedSubsets(const SetDeclaration& set) {
   }
 }
 
+/// Periods are listed, or counted from a first to a last one. Only a copy can turn them into other elements.
+void StatementReader::checkIntertemporal(const SetDeclaration& set, bool isDenied, std::size_t position) {
+  if (set.intertemporal && (set.source == Source::Read || isUnnamed(set))) {
+    return note(position, " Intertemporal sets must have fixed elements or intertemporal elements.");
+  }
+  std::vector<int> origins = set.terms;
+  origins.insert(origins.end(), {set.setA, set.setB});
+  const auto isIntertemporal = [this](int origin) {
+    return origin > 0 && numbered(model_.sets, origin).intertemporal;
+  };
+  const bool fromPeriods = std::ranges::any_of(origins, isIntertemporal);
+  if (set.source == Source::Equal && fromPeriods && !isDenied) {
+    note(position,
+         " Intertemporal sets are only allowed in SET statements\n  of the form \"set1 = set2 ;\" with the "
+         "qualifier \"(NON_INTERTEMPORAL)\".");
+  } else if (set.source != Source::Equal && set.source != Source::Listed &&
+             (fromPeriods || set.intertemporal)) {
+    note(position,
+         " Intertemporal sets are not allowed in SET\n   union/intersect/prod/complement/ranked "
+         "statements.");
+  }
+}
+
 /// SIZE n, MAXIMUM SIZE n, READ ELEMENTS FROM FILE f HEADER "h", or the elements themselves.
 void StatementReader::setBody(SetDeclaration& set) {
   if (scanner_.peek().is("(")) return elements(set);
@@ -111,6 +139,13 @@ void StatementReader::setBody(SetDeclaration& set) {
     set.size = scanner_.integer(maximum ? " Expecting set maximum size." : " Expecting set size.");
     set.exactSize = !maximum;
     if (set.size == 0) note(position, " At present, size zero is not allowed.");
+    if (set.intertemporal && scanner_.peek().is("(")) {
+      const int size = set.size;
+      elements(set);
+      if (set.size == size) return;
+      return note(position, filled(" Number of elements {} does not agree with set size {} specified.",
+                                   set.size, size));
+    }
   }
   if (set.exactSize && !scanner_.peek().is("READ")) return;
   scanner_.expect("READ", set.size == 0 ? " Looking for information, 'MAXIMUM', 'SIZE' or '('."
@@ -127,6 +162,9 @@ void StatementReader::setBody(SetDeclaration& set) {
 void StatementReader::elements(SetDeclaration& set) {
   scanner_.expect("(");
   const std::size_t opening = scanner_.position();
+  Scanner ahead = scanner_;
+  ahead.next();
+  if (set.intertemporal && ahead.accept("[")) return periods(set);
   while (!scanner_.accept(")")) {
     if (!set.elements.empty())
       scanner_.expect(",", " Expecting ',' or '-' or ')' as part of list of fixed set elements.");
@@ -170,6 +208,7 @@ void StatementReader::range(SetDeclaration& set, const std::string& last, std::s
   if (!std::ranges::all_of(from + to, isDigit) || std::max(first.size(), last.size()) > longestElement)
     return note(position, " Expected digits only after common stem in names before and after this.");
   const long begin = std::stol(from), end = std::stol(to);
+  if (end - begin >= mostElements) return note(position, " Too many elements.");
   if (begin >= end)
     return note(position, " After the common stem, expected first integer to be less than the second.");
   const bool isPadded = from.size() > 1 && from[0] == '0';
@@ -180,6 +219,43 @@ void StatementReader::range(SetDeclaration& set, const std::string& last, std::s
     const std::size_t zeros = from.size() == to.size() ? from.size() - digits.size() : 0;
     set.elements.push_back(first.substr(0, stem) + std::string(zeros, '0') + digits);
   }
+}
+
+/// t[0] - t[9]): a stem with each number of a range
+void StatementReader::periods(SetDeclaration& set) {
+  const std::size_t position = scanner_.peek().position;
+  std::string stem, lastStem;
+  const long first = period(stem);
+  long last = first;
+  if (scanner_.accept("-")) {
+    last = period(lastStem);
+    if (!sameName(stem, lastStem)) note(position, " Intertemporal elements stems are different.");
+  }
+  scanner_.expect(")", " Expecting '-' or ')' as part of intertemporal element specification.");
+  if (last - first >= mostElements) return note(position, " Too many elements.");
+  const std::size_t digits = std::max(std::to_string(first).size(), std::to_string(last).size());
+  const bool hasRoom = stem.size() + digits + 2 <= longestElement;
+  if (stem.size() + digits > longestElement)
+    return note(position, " Intertemporal element names are too long.");
+  for (long number = first; number <= last; ++number) {
+    const std::string text = std::to_string(number);
+    set.elements.push_back(stem + (hasRoom ? "[" + text + "]" : text));
+  }
+  set.size = static_cast<int>(set.elements.size());
+}
+
+int StatementReader::period(std::string& stem) {
+  const Token name = scanner_.name(" Expecting intertemporal element stem.");
+  stem = name.text;
+  if (stem.size() > longestStem) {
+    note(name.position,
+         filled(" Intertemporal element stem names are restricted to {} characters.", longestStem));
+  }
+  scanner_.expect("[", " Expecting '[' as part of intertemporal element specification.");
+  const int sign = scanner_.accept("-") ? -1 : 1;
+  const int number = scanner_.integer(" Expecting integer as part of intertemporal element.");
+  scanner_.expect("]", " Expecting ']' as part of intertemporal element specification.");
+  return sign * number;
 }
 
 /// = set; = set x set; = set RANKED UP|DOWN BY values; = (ALL, i, set: condition); = expression
@@ -220,6 +296,12 @@ int StatementReader::definingSet(const SetDeclaration& set) {
   const std::size_t position = scanner_.peek().position;
   const int number = knownSet(" Expecting set name or element or ( as part of set expression.");
   checkSet(number, set.postSimulation, position);
+  if (isUnnamed(numbered(model_.sets, number))) {
+    note(position,
+         filled(" Sets in set expression statements must have element names.\n   But this set '{}' has "
+                "unknown elements.",
+                numbered(model_.sets, number).name));
+  }
   return number;
 }
 
@@ -268,16 +350,15 @@ void StatementReader::rankedSet(SetDeclaration& set) {
   set.rankedBy = coefficient ? coefficient : -variable;
   if (set.rankedBy == 0) return note(name.position, " Unknown coefficient or variable.");
   const char* const kind = coefficient ? "coefficient" : "variable";
-  const bool ofReports = variable != 0 || numbered(model_.coefficients, coefficient).postSimulation;
-  if (ofReports && !set.postSimulation) {
-    return note(name.position,
-                filled(" This {} \"{}\" is a Postsim one, so is  only allowed in Postsim statements.", kind,
-                       name.text));
-  }
-  if (coefficient != 0 && numbered(model_.coefficients, coefficient).type != 'r') {
-    return note(
-        name.position,
-        filled(" This Coefficient \"{}\" is not a REAL Coefficient so is not allowed here.", name.text));
+  if (coefficient == 0) {
+    checkVariable(variable, set.postSimulation, name.position);
+  } else if (numbered(model_.coefficients, coefficient).postSimulation && !set.postSimulation) {
+    note(name.position,
+         filled(" This coefficient \"{}\" is a Postsim one, so is only allowed in Postsim statements.",
+                name.text));
+  } else if (numbered(model_.coefficients, coefficient).type != 'r') {
+    note(name.position,
+         filled(" This Coefficient \"{}\" is not a REAL Coefficient so is not allowed here.", name.text));
   }
   const auto& sets = coefficient ? numbered(model_.coefficients, coefficient).sets
                                  : numbered(model_.variables, variable).sets;

@@ -262,38 +262,72 @@ void StatementReader::location(Statement& statement, Access access) {
     note(position, filled(" Long names must not have more than {} characters.", longestLongName));
 }
 
-void StatementReader::addSubset(int small, int big, const std::vector<int>& numbers) {
+void StatementReader::addSubset(int small, int big) {
   SubsetDeclaration relation;
-  relation.number = static_cast<int>(model_.subsets.size()) + 1;
   relation.small = small;
   relation.big = big;
-  relation.postSimulation =
-      numbered(model_.sets, small).postSimulation || numbered(model_.sets, big).postSimulation;
-  model_.subsets.push_back(relation);
+  addSubset(relation, {});
+}
+
+void StatementReader::addSubset(SubsetDeclaration relation, const std::vector<int>& numbers) {
+  relation.number = static_cast<int>(model_.subsets.size()) + 1;
+  relation.postSimulation = inPostSimulation_ || numbered(model_.sets, relation.small).postSimulation ||
+                            numbered(model_.sets, relation.big).postSimulation;
   Statement statement;
   statement.kind = Kind::Subset;
   statement.number = relation.number;
   statement.postSimulation = relation.postSimulation;
+  model_.subsets.push_back(std::move(relation));
   add(std::move(statement), numbers);
 }
 
+/// [(BY_ELEMENTS|BY_NUMBERS)] small IS SUBSET OF big [READ ELEMENT NUMBERS FROM FILE f HEADER "h"]
 void StatementReader::subset() {
-  const int small = knownSet(" Expecting name of the small set.");
+  const bool byNumbers =
+      has(qualifiers({"by_elements", "by_numbers"}, "a SUBSET qualifier (BY_ELEMENTS or BY_NUMBERS)"),
+          "by_numbers");
+  SubsetDeclaration relation;
+  relation.small = knownSet(" Expecting name of the small set.");
   scanner_.expect("IS");
   scanner_.expect("SUBSET");
   scanner_.expect("OF");
   const std::size_t position = scanner_.peek().position;
-  const int big = knownSet(" Expecting name of the big set.");
-  const auto& elements = numbered(model_.sets, big).elements;
-  for (const std::string& name : numbered(model_.sets, small).elements) {
-    const auto isSame = [&name](const std::string& other) { return sameName(other, name); };
-    if (elements.empty() || std::ranges::any_of(elements, isSame)) continue;
-    note(position, filled(" Element '{}' of the first set is not in this set.", name));
+  relation.big = knownSet(" Expecting name of the big set.");
+  for (const int set : {relation.small, relation.big}) checkSet(set, inPostSimulation_, position);
+  checkElements(relation, byNumbers, position);
+  if (byNumbers) {
+    scanner_.expect("READ");
+    scanner_.expect("ELEMENT");
+    scanner_.expect("NUMBERS");
+    Statement place;
+    location(place, Access::ReadElements);
+    relation.file = place.file;
+    relation.header = place.header;
   }
-  const auto isSame = [=](const SubsetDeclaration& one) { return one.small == small && one.big == big; };
+  const auto isSame = [&relation](const SubsetDeclaration& one) {
+    return one.small == relation.small && one.big == relation.big;
+  };
   if (std::ranges::any_of(model_.subsets, isSame))
     note(position, " This subset declaration has been made before.");
-  addSubset(small, big, end());
+  const auto numbers = end();
+  addSubset(std::move(relation), numbers);
+}
+
+/// What is known of two sets must not speak against the relation.
+void StatementReader::checkElements(const SubsetDeclaration& relation, bool byNumbers, std::size_t position) {
+  const SetDeclaration &small = numbered(model_.sets, relation.small),
+                       &big = numbered(model_.sets, relation.big);
+  const bool haveNames = !isUnnamed(small) && !isUnnamed(big);
+  if (!byNumbers && !haveNames)
+    return note(position, " Cannot be a subset (BY_ELEMENTS) as no elements of it have been specified.");
+  if (byNumbers && haveNames)
+    return note(position, " Cannot be 'BY_NUMBERS' as both sets have elements specified.");
+  if (small.source != SetDeclaration::Source::Listed || big.source != SetDeclaration::Source::Listed) return;
+  for (const std::string& name : small.elements) {
+    const auto isSame = [&name](const std::string& other) { return sameName(other, name); };
+    if (byNumbers || std::ranges::any_of(big.elements, isSame)) continue;
+    note(position, filled(" Element '{}' of the first set is not in this set.", name));
+  }
 }
 
 /// [(IFHEADEREXISTS)] "header"|UNREAD|UNWRITTEN FROM FILE f TO FILE g|UPDATED FILE

@@ -64,6 +64,7 @@ class StatementReader {
 
  private:
   void fileQualifiers(FileDeclaration& file);
+  void checkElements(const SubsetDeclaration& relation, bool byNumbers, std::size_t position);
   std::string header();
   int knownFile(std::string_view message);
 
@@ -73,7 +74,7 @@ class StatementReader {
   void checkSet(int set, bool postSimulation, std::size_t position);
   void quantity(Statement& statement);
   void checkCoefficient(Statement& statement, std::size_t position);
-  void checkVariable(const Statement& statement, std::size_t position);
+  void checkVariable(int variable, bool postSimulation, std::size_t position);
   void outputArguments(Statement& statement, const std::vector<int>* sets);
   Argument indexArgument(const Statement& statement, const Token& name, int wantedSet);
   Argument elementArgument(const Token& name, int wantedSet);
@@ -81,6 +82,7 @@ class StatementReader {
   void checkTarget(const Statement& statement, std::size_t position);
 
   void setBody(SetDeclaration& set);
+  void checkIntertemporal(const SetDeclaration& set, bool isDenied, std::size_t position);
   void setFromSets(SetDeclaration& set, Statement& condition);
   void setExpression(SetDeclaration& set);
   void rankedSet(SetDeclaration& set);
@@ -88,8 +90,11 @@ class StatementReader {
   void addImpliedSubsets(const SetDeclaration& set);
   void elements(SetDeclaration& set);
   Token element(bool isFirst);
+  void periods(SetDeclaration& set);
+  int period(std::string& stem);
   void range(SetDeclaration& set, const std::string& last, std::size_t position);
-  void addSubset(int small, int big, const std::vector<int>& numbers = {});
+  void addSubset(int small, int big);
+  void addSubset(SubsetDeclaration relation, const std::vector<int>& numbers);
 
   std::vector<Complaint> noted_;
   int lastItem_ = 0, lastLine_ = 0;

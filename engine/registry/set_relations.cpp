@@ -33,6 +33,38 @@ void kgssel(int subset, int small, int big) {
   }
 }
 
+/// Takes the places of the small set's elements in the big one from a data file.
+void kgssen(const axs::SubsetStatement& s) {
+  Routine here{"KGSSEN"};
+  const har::Integers read = headerArrayFile(s.file).integers(s.header);
+  const int size = rxinc5::ssz(s.small), largest = rxinc5::ssz(s.big);
+  if (read.rows != 1 && read.columns != 1) {
+    say("\n  At header '{}' expected vector of {} integers but\n   found a matrix of size {} by {}.",
+        s.header, size, read.rows, read.columns);
+    fail("E-Matrix found when vector expected");
+  }
+  if (std::ssize(read.values) != size) {
+    say("\n  At header '{}' expected {} integers but found {}.", s.header, size, read.values.size());
+    fail("E-Size mismatch");
+  }
+  std::vector<bool> seen(static_cast<std::size_t>(largest));
+  int entry = reserveSubsetMap(s.subset, s.small);
+  for (const int position : read.values) {
+    if (position < 1 || position > largest) {
+      say("\n  At header '{}' expected numbers between one and {}\n    but one is equal to {}.", s.header,
+          largest, position);
+      fail("E-Value out of range");
+    }
+    if (seen[static_cast<std::size_t>(position - 1)]) {
+      say("\n  At header '{}' expected numbers to be distinct,but\n   found two equal to {}.", s.header,
+          position);
+      fail("E-Values not distinct");
+    }
+    seen[static_cast<std::size_t>(position - 1)] = true;
+    rxinc6::ssmp(entry++) = position;
+  }
+}
+
 View mappingValues(int mapping) {
   const View view = ssctp(mapping);
   require(view.type == 'i', "E-A set mapping must hold whole numbers");
@@ -67,6 +99,7 @@ void kgniss(const Pass& pass, const axs::SubsetStatement& s) {
   if (!isDue(pass, s.postSimulation)) return;
   if (pass.echo) say("'{}' as a subset of '{}'", s.smallName, s.bigName);
   if (s.kind == 'f') return;  // The SET statement has made the map.
+  if (s.kind == 'n') return kgssen(s);
   require(s.kind == 'e', "E-Unexpected SSTP");
   kgssel(s.subset, s.small, s.big);
 }

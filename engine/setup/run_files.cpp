@@ -9,6 +9,7 @@
 #include "closure/shocks.h"
 #include "dataio/coefficient_files.h"
 #include "dataio/display_file.h"
+#include "extra/extra_statements.h"
 #include "registry/rxinc5.h"
 #include "setup/command_file.h"
 #include "setup/options.h"
@@ -72,6 +73,11 @@ void nameEquationsFiles() {
     oviefn("Using existing Equations file", runFiles.oldEquations);
     oviefn("Using existing SLC file", runFiles.oldValues);
     if (options.servants > 0) fail("E-Cannot be a master since are using existing EQ/BCV files");
+    if (hasExtraStatements()) {
+      say("\n Using existing BCV file is not compatible with\n  extra Kelmar-like statements on Command "
+          "file.");
+      fail("E-BCV and extra statements not compatible");
+    }
   } else if (const std::optional<std::string> made = takeWord("equations file =")) {
     if (!options.equations) {
       say("\n %% An Equations file can't be written since the run does no equations.");

@@ -51,6 +51,78 @@ xwrite (postsim) VALUE to file MORE header "NEW" ;)");
   EXPECT_GT(reals(file, "NEW").at(0), 60);
 }
 
+TEST_F(ExtraStatements, MakeSetsInEveryWay) {
+  har::Writer more("sets.har");
+  more.texts("NAME", "", {"cheese", "dates"}, 12);
+  more.integers("PICK", "", {2});
+  more.close();
+  const Ending ending = runWith(R"(
+xfile SETS "sets.har" ;
+xfile (new) MORE "more.har" ;
+xset READ read elements from file SETS header "NAME" ;
+xset LIST (c1 - c3, c05 - c07, apples) ;
+xset ALL = GOODS union READ - "bread" ;
+xset BOTH = (LIST union READ) intersect GOODS ;
+xset KINDS (a, b) ;
+xset PAIRS = KINDS x GOODS ;
+xset DEAR = GOODS ranked down by VALUE ;
+xset (intertemporal) YEARS (t[-1] - t[2]) ;
+xset (non_intertemporal) COPY = YEARS ;
+xset PICKED size 1 ;
+xsubset (by_numbers) PICKED is subset of GOODS read element numbers from file SETS header "PICK" ;
+xwrite (set) LIST to file MORE header "LIST" ;
+xwrite (set) ALL to file MORE header "ALL" ;
+xwrite (set) BOTH to file MORE header "BOTH" ;
+xwrite (set) PAIRS to file MORE header "PAIR" ;
+xwrite (set) DEAR to file MORE header "DEAR" ;
+xwrite (set) COPY to file MORE header "COPY" ;
+xwrite (all,p,PICKED) VALUE(p) to file MORE header "PICK" ;)");
+  ASSERT_EQ(ending.status, 0) << ending.told;
+  har::Reader file("more.har");
+  const std::pair<const char*, std::vector<std::string>> sets[]{
+      {"LIST", {"c1", "c2", "c3", "c05", "c06", "c07", "apples"}},
+      {"ALL", {"apples", "cheese", "dates"}},
+      {"BOTH", {"apples"}},
+      {"PAIR", {"a_apples", "b_apples", "a_bread", "b_bread"}},
+      {"DEAR", {"bread", "apples"}},
+      {"COPY", {"t[-1]", "t[0]", "t[1]", "t[2]"}}};
+  for (const auto& [header, elements] : sets) EXPECT_EQ(file.texts(header), elements) << header;
+  EXPECT_THAT(reals(file, "PICK"), ElementsAre(160));
+}
+
+TEST_F(ExtraStatements, ShocksCanComeFromAFileThatTheRunWrites) {
+  const Ending ending = run(MARKET, "run", commands(R"(
+method = euler ;
+steps = 1 ;
+xfile (new) SIZES "sizes.har" ;
+xwrite ELASTICITY to file SIZES header "ELAS" ;
+shock need = file sizes.har header "ELAS" ;)"));
+  ASSERT_EQ(ending.status, 0) << ending.told;
+  EXPECT_THAT(SolutionReader("run.sl4").changes("need"), ElementsAre(1, 1));
+}
+
+TEST_F(ExtraStatements, TransferWhatTheModelDoesNotUse) {
+  har::Writer more = har::Writer::append("market.har");
+  more.texts("NOTE", "", {"kept"}, 12);
+  more.texts("MORE", "", {"too"}, 12);
+  more.close();
+  const Ending ending = runWith(R"(
+xfile (new) COPY "copy.har" ;
+xtransfer unread from file DATA to updated file ;
+xtransfer "SOLD" from file DATA to file COPY ;
+xtransfer (ifheaderexists) "NONE" from file DATA to file COPY ;
+xwrite VALUE to file COPY header "MORE" ;
+xtransfer unread from file DATA to file COPY ;)");
+  ASSERT_EQ(ending.status, 0) << ending.told;
+  har::Reader updated("after.har"), copy("copy.har");
+  EXPECT_THAT(updated.texts("NOTE"), ElementsAre("kept"));
+  EXPECT_THAT(updated.texts("MORE"), ElementsAre("too"));
+  EXPECT_THAT(copy.texts("NOTE"), ElementsAre("kept"));
+  EXPECT_THAT(reals(copy, "SOLD"), ElementsAre(60, 80));
+  EXPECT_THAT(reals(copy, "MORE"), ElementsAre(60, 160));
+  EXPECT_FALSE(copy.has("PRIC"));
+}
+
 TEST_F(ExtraStatements, TellEveryMistakeWithItsPlace) {
   const std::pair<const char*, const char*> cases[]{
       {"xwrite VALEU to terminal ;", "character number 8."},
@@ -60,6 +132,11 @@ TEST_F(ExtraStatements, TellEveryMistakeWithItsPlace) {
       {"xdisplay x ;", "A variable must not occur here."},
       {"xset GOODS (a) ;", "This has already been used as a set."},
       {"xwrite VALUE to file DATA header \"VAL\" ;", "Wrong file type to write to."},
+      {"xwrite (all,g,GOODS)(all,s,SEASONS) PART(g) to terminal ;",
+       "to range over (a subset of) \"SEASONS\"."},
+      {"xsubset (by_numbers) GOODS is subset of GOODS ;",
+       "Cannot be 'BY_NUMBERS' as both sets have elements"},
+      {"xtransfer \"SOLD\" from file DATA to updated file ;", "A previous READ statement means is a write"},
       {"xset OTHER = (all,g,GOODS: VALUE(g) > 1) ;", "sets defined by a condition are not"},
   };
   for (const auto& [statement, expected] : cases) {
