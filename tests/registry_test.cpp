@@ -316,8 +316,6 @@ TEST_F(Components, GoByNumberPositionsAndName) {
   EXPECT_THAT(ovcnta(4, sizes), ElementsAre(1, 2));
   EXPECT_THAT(ovcnta(12, sizes), ElementsAre(3, 4));
   EXPECT_THROW(ovcnta(13, sizes), Failure);
-  EXPECT_EQ(ovparg({1, 2}, sizes), 4);
-  EXPECT_EQ(ovparg({1, 2}, sizes, true), 2);
   EXPECT_EQ(kgcvac(Quantity::Variable, 1, 6), "x(west,2)");
   EXPECT_EQ(kgcvac(Quantity::Variable, 1, 6, ", ", true), "x(\"west\", 2)");
   EXPECT_EQ(kgcvac(Quantity::Variable, 1, 0), "x(REG,YEAR)");

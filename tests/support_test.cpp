@@ -336,12 +336,8 @@ TEST_F(Support, AnswersAreOneLineWithoutItsComment) {
 
 TEST_F(Support, FileNames) {
   EXPECT_EQ(ovsuf("sln"), ".sl4");
-  EXPECT_EQ(ovchsf("my.run.SL4", ".sl4", ovsuf("swk")), "my.run.swk");
   EXPECT_EQ(withSuffix("run", ".sl4"), "run.sl4");
   EXPECT_EQ(withSuffix("run.SL4", ".sl4"), "run.SL4");
-  EXPECT_EQ(ovflpn("/work/sub", "../a/./x.har"), "/work/a/x.har");
-  EXPECT_EQ(ovflpn("/work", "/data/x.har"), "/data/x.har");
-  EXPECT_EQ(ovflpn("/work", ".x"), "/work/.x");
   EXPECT_EQ(ovtmpn(".log"), "ovxx1.log");
   EXPECT_EQ(ovtmpn(".log"), "ovxx2.log");
 }
@@ -372,8 +368,7 @@ TEST_F(Support, GuardedIntegerArithmetic) {
     EXPECT_EQ(ovintop(c.op, c.a, c.b), c.result) << c.a << c.op << c.b;
     EXPECT_EQ(ovaprb(), c.overflow ? "integer overflow" : "");  // a flag that is reported is forgotten
   }
-  EXPECT_EQ(ovrintop('+', 2.5f, 1), 3);
-  EXPECT_EQ(ovrintop('*', 3e9f, 1), 1);
+  ovintop('*', 2000000000, 2);
   EXPECT_TRUE(ovbas1::intarithproblem);
 }
 
@@ -480,11 +475,6 @@ TEST_F(Support, NumbersInTexts) {
 
   EXPECT_EQ(ovpli("1,2,30"), (std::vector{1, 2, 30}));
   for (const char* list : {"1,,2", "1,2,", "1, 2", ""}) EXPECT_FALSE(ovpli(list)) << list;
-
-  const std::tuple<float, int, int, const char*> columns[] = {
-      {0, 9, 1, "     0.0*"},      {123, 9, 1, "   123.0 "},  {2e6f, 9, 1, " 0.2E+07 "},
-      {-0.25f, 9, 2, "   -0.25 "}, {-2e6f, 8, 1, "-.2E+07 "}, {2e6f, 6, 1, "+**** "}};
-  for (const auto& [value, width, decimals, text] : columns) EXPECT_EQ(rtoch(value, width, decimals), text);
 }
 
 TEST_F(Support, NamesAndWords) {

@@ -210,11 +210,6 @@ bool RecordFile::read(std::string& bytes, std::size_t atMost) {
   return true;
 }
 
-bool RecordFile::skip() {
-  std::string none;
-  return read(none, 0);
-}
-
 void RecordFile::write(std::string_view start, std::string_view rest) {
   require(std::in_range<std::int32_t>(start.size() + rest.size()), "E-Record too long");
   turnTo(Doing::Writing);

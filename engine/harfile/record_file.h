@@ -63,8 +63,6 @@ class RecordFile {
   /// The next record, or no more than its first bytes; false at the end of the file. A record cut off or
   /// framed wrongly is a failure, and nothing larger than the file is ever allocated for it.
   bool read(std::string& bytes, std::size_t atMost = std::string::npos);
-  /// Steps over the next record; false at the end of the file.
-  bool skip();
   void write(const RecordWriter& record) { write(record.bytes()); }
   void write(std::string_view bytes) { write(bytes, {}); }
   /// Writes one record from two pieces, so that a large one needn't be put together first.

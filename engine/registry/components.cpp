@@ -89,19 +89,6 @@ std::vector<int> ovcnta(std::int64_t component, const std::vector<int>& sizes) {
   return positions;
 }
 
-std::int64_t ovparg(const std::vector<int>& positions, const std::vector<int>& sizes, bool lastFastest) {
-  Routine here{"OVPARG"};
-  require(positions.size() == sizes.size(), "E-MMARG is not large enough");
-  std::int64_t component = 1, step = 1;
-  for (std::size_t i = 0; i < sizes.size(); ++i) {
-    const std::size_t k = lastFastest ? sizes.size() - 1 - i : i;
-    require(positions[k] >= 1 && positions[k] <= sizes[k], "E-Argument out of range");
-    component += (positions[k] - 1) * step;
-    step *= sizes[k];
-  }
-  return component;
-}
-
 std::string kgcvac(Quantity kind, int number, std::int64_t component, std::string_view separator,
                    bool quoted) {
   Routine here{"KGCVAC"};

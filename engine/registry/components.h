@@ -23,10 +23,6 @@ std::int64_t kgcvsiz(Quantity kind, int number);
 /// The positions of the arguments for one component.
 std::vector<int> ovcnta(std::int64_t component, const std::vector<int>& sizes);
 
-/// The component at these positions; with lastFastest the last argument runs fastest.
-std::int64_t ovparg(const std::vector<int>& positions, const std::vector<int>& sizes,
-                    bool lastFastest = false);
-
 /// The name of a component as users see it: V(wheat,north). Component 0 is the whole array: V(COM,REG).
 std::string kgcvac(Quantity kind, int number, std::int64_t component, std::string_view separator = ",",
                    bool quoted = false);

@@ -50,10 +50,6 @@ void allocateMissing(std::span<const StorageRow> rows) {
   }
 }
 
-void releaseAll(std::span<const StorageRow> rows) {
-  for (const StorageRow& row : rows) row.array.release();
-}
-
 View viewOf(const StorageRow& row) {
   const View view = row.array.view();
   if (!view) {
@@ -128,11 +124,4 @@ void ssalvc() {
 void ssaluc() {
   Routine here{"SSALUC"};
   allocateMissing(model().updatedValues);
-}
-
-void ssdavc() {
-  releaseAll(model().variables);
-}
-void ssdauc() {
-  releaseAll(model().updatedValues);
 }

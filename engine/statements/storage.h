@@ -17,9 +17,9 @@ void ssal1c(int c);
 void ssalac();
 void ssdaac();
 
-/// The values of a coefficient, of a variable, and of an updated coefficient (its change, then its new value). An
-/// array that should be there and isn't is a fault of the program and named; variables without an array give an empty
-/// view.
+/// The values of a coefficient, of a variable, and of an updated coefficient (its change, then its new
+/// value). An array that should be there and isn't is a fault of the program and named; variables without an
+/// array give an empty view.
 View ssctp(int c);
 View ssvtp(int v);
 View ssutp(int c);
@@ -27,6 +27,3 @@ View ssutp(int c);
 /// Gives all variables, and all updated values, their arrays, filled with zeros. Those that have one keep it.
 void ssalvc();
 void ssaluc();
-/// Takes them away again, so that the next allocation follows the sets.
-void ssdavc();
-void ssdauc();

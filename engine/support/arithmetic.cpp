@@ -80,29 +80,6 @@ int ovintop(char op, int a, int b) {
   return result == static_cast<int>(result) ? static_cast<int>(result) : overflowed();
 }
 
-int ovrintop(char op, float x, int n) {
-  if (ovbas1::intarithproblem) return 1;
-  const float number = static_cast<float>(n);
-  float result = 0;
-  switch (op) {
-    case '+':
-      result = x + number;
-      break;
-    case '-':
-      result = x - number;
-      break;
-    case '*':
-      result = x * number;
-      break;
-    case '^':
-      result = static_cast<float>(std::pow(x, n));
-      break;
-    default:
-      failInternally(filled("E-Unexpected OpType: {}", op));
-  }
-  return std::fabs(result) < 2147483648.0F ? static_cast<int>(result) : overflowed();
-}
-
 std::string ovaprb() {
   struct Problem {
     int flag;
@@ -132,11 +109,6 @@ void ovaprw(std::string_view when, std::string_view where) {
   if (!ovapw3(when, where, problem)) return;
   Routine here{"OVAPRW"};
   fail(filled("E-Arithmetic problem - {}", problem));
-}
-
-bool ovapw2(std::string_view when, std::string_view where) {
-  std::string problem;
-  return ovapw3(when, where, problem);
 }
 
 void ovaprw2(bool completingUpdate) {

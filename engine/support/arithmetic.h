@@ -70,8 +70,6 @@ inline bool intarithproblem = false;  ///< guarded integer arithmetic has overfl
 
 /// a op b for the operators + - * ^; 1 after an overflow, which the next check reports.
 int ovintop(char op, int a, int b);
-/// x op n cut to an integer, in the same way.
-int ovrintop(char op, float x, int n);
 
 /// Looks for problems that earlier work has left, so that the running statement isn't blamed for them.
 void ovaprw();
@@ -80,8 +78,6 @@ void ovaprw(std::string_view when, std::string_view where = {});
 /// Looks for problems in the running statement, or in completing its update. Ends the run unless they are
 /// warnings.
 void ovaprw2(bool completingUpdate = false);
-/// Reports problems and leaves it to the caller to end the run: true when it should.
-bool ovapw2(std::string_view when, std::string_view where);
 
 /// Whether the processor has noted a problem. Cheap enough for inner loops.
 inline bool arithmeticProblem() {

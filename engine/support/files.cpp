@@ -17,8 +17,6 @@ namespace fs = std::filesystem;
 
 namespace {
 
-constexpr std::size_t longestName = 512;  // that the program's own files have room for
-
 /// Creates an empty file that isn't there yet; 0 or errno.
 int create(const fs::path& name) {
   std::FILE* file = std::fopen(name.c_str(), "wx");
@@ -43,29 +41,11 @@ bool doubleHeaders = false;
 
 }  // namespace
 
-std::string ovchsf(const std::string& name, std::string_view oldSuffix, std::string_view newSuffix) {
-  Routine here{"OVCHSF"};
-  const std::size_t stem = name.size() - std::min(name.size(), oldSuffix.size());
-  if (!sameName(std::string_view(name).substr(stem), oldSuffix))
-    fail("E-OrigFileName does not end with OrigFileSuffix");
-  return name.substr(0, stem) + std::string(newSuffix);
-}
-
 std::string withSuffix(std::string_view name, std::string_view suffix) {
   name = withoutTrailingBlanks(name);
   const bool there =
       name.size() >= suffix.size() && sameName(name.substr(name.size() - suffix.size()), suffix);
   return std::string(name) + std::string(there ? "" : suffix);
-}
-
-fs::path ovflpn(const fs::path& directory, const fs::path& name) {
-  Routine here{"OVFLPN"};
-  const fs::path full = (directory / name).lexically_normal();
-  if (const std::size_t length = full.string().size(); length > longestName) {
-    say("Length {} of output name is larger than the allowed maximum of {}.", length, longestName);
-    fail("E-Output name too long");
-  }
-  return full;
 }
 
 fs::path ovtmpn(std::string_view suffix) {

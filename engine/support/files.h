@@ -26,12 +26,8 @@ consteval std::string_view ovsuf(std::string_view key) {
   throw std::logic_error("unknown kind of file");
 }
 
-/// A name with its suffix replaced, which it must end with in whatever case.
-std::string ovchsf(const std::string& name, std::string_view oldSuffix, std::string_view newSuffix);
 /// A name with this suffix added, unless it has it already.
 std::string withSuffix(std::string_view name, std::string_view suffix);
-/// The full name of a file that is named relative to a directory.
-std::filesystem::path ovflpn(const std::filesystem::path& directory, const std::filesystem::path& name);
 /// Creates an empty file ovxx1.log, ovxx2.log ... in the current directory, under the first name that is
 /// free.
 std::filesystem::path ovtmpn(std::string_view suffix);
@@ -64,7 +60,8 @@ class NewFile {
   std::filesystem::path name_, workingName_;
 };
 
-/// The one name of a file, however it was written: links and directories are resolved, whether it exists or not.
+/// The one name of a file, however it was written: links and directories are resolved, whether it exists or
+/// not.
 std::filesystem::path realName(const std::filesystem::path& name) noexcept;
 
 /// Where a file lies now: its working name while this run is still writing it, else its own.

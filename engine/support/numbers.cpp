@@ -18,42 +18,6 @@ std::string rightAligned(std::int64_t value, int width) {
                     std::snprintf(text, sizeof text, "%*lld", width, static_cast<long long>(value)))};
 }
 
-std::string kgr2dnc(float value, int decimals) {
-  char text[64];
-  return {text, static_cast<std::size_t>(
-                    std::snprintf(text, sizeof text, "%.*f", decimals, static_cast<double>(value)))};
-}
-
-namespace {
-/// A zero, the digits after the point and the exponent: 0.2E+07.
-std::string exponentForm(double value, int decimals) {
-  char text[64];
-  std::snprintf(text, sizeof text, "%.*E", decimals - 1, std::fabs(value));
-  const std::string_view all = text;
-  const std::size_t e = all.find('E');
-  std::string digits(all.substr(0, e));
-  std::erase(digits, '.');
-  char exponent[16];
-  std::snprintf(exponent, sizeof exponent, "E%+03d", std::atoi(text + e + 1) + 1);
-  return (value < 0 ? "-0." : "0.") + digits + exponent;
-}
-}  // namespace
-
-std::string rtoch(float value, int width, int decimals) {
-  require(decimals >= 0 && width >= decimals + 3, "E-NDEC too large");
-  const auto room = static_cast<std::size_t>(width - 1);
-  const double limit = 0.95 * std::pow(10.0, width - decimals - (value < 0 ? 3 : 2));
-  std::string text;
-  if (std::fabs(value) < limit) {
-    text = kgr2dnc(value, decimals);
-  } else if (std::isfinite(value) && decimals > 0) {
-    text = exponentForm(value, decimals);
-    if (text.size() == room + 1) text.erase(text.find('0'), 1);
-  }
-  if (text.empty() || text.size() > room) text = (value < 0 ? "-" : "+") + std::string(room - 1, '*');
-  return std::string(room - text.size(), ' ') + text + (value == 0 ? '*' : ' ');
-}
-
 std::optional<int> ovctip(std::string_view text, std::string* refusal) {
   const auto refuse = [&](const std::string& reason) {
     if (refusal) *refusal = reason;

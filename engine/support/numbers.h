@@ -10,13 +10,6 @@
 /// A whole number with blanks before it, at least this wide.
 std::string rightAligned(std::int64_t value, int width);
 
-/// A real number with this many decimals and no blanks: 3.14.
-std::string kgr2dnc(float value, int decimals);
-
-/// A real number at the right of a column, with one place left free after it. Numbers that are too large for
-/// the column take the exponent form, and exactly zero is marked by a "*" in the free place.
-std::string rtoch(float value, int width, int decimals);
-
 /// The number that a text holds; nothing else may stand in it, blanks included. The reason for a refusal
 /// reads "found a which is not a digit".
 std::optional<int> ovctip(std::string_view text, std::string* refusal = nullptr);  ///< zero or positive
