@@ -15,6 +15,7 @@ struct RunPosition {
   int steps = 0;         ///< steps of the current calculation
   int passes = 0;        ///< passes of the current calculation: for Gragg's method one more than steps
 
+  int correction = 0;           ///< Newton correction after this pass; 0 on the pass itself
   bool preliminary = false;     ///< this is the preliminary pass, which finds the sizes of sets
   int postSimulation = 0;       ///< 1 to 3 on the passes after the simulation, else 0
   bool approximateRun = false;  ///< the approximate run of a model with complementarities is under way
@@ -22,7 +23,7 @@ struct RunPosition {
 
   bool isFirstPass() const {
     return subinterval == 1 && attempt <= 1 && !accurateRun && calculation == 1 && pass == 1 &&
-           postSimulation == 0;
+           correction == 0 && postSimulation == 0;
   }
 };
 

@@ -52,12 +52,6 @@ void runAll(std::span<const Driver> drivers, Pass& pass) {
   for (const Driver driver : drivers) driver(pass);
 }
 
-void deliver(Pass& pass, EquationSystem& system) {
-  pass.system = &system;
-  runAll(model().equations, pass);
-  pass.system = nullptr;
-}
-
 }  // namespace
 
 Simulation::Simulation(Options& options, const RunFiles& files)
@@ -78,6 +72,7 @@ void Simulation::run() {
   if (options_.finalUpdates) writeUpdatedFiles(method());
   writeResults();
   if (complementarities_ && !isAltered()) complementarities_->finish(currentData());
+  if (newtonVariable_ > 0) tellFinalErrors();
   runReports();
 }
 
@@ -242,7 +237,8 @@ bool Simulation::solvePass(Calculation& calculation) {
   accuracy_->kgsmv(step->front());
   calculation.kgcbsl(*step);
   update(pass);
-  return goesOn(areInRange(Tested::Updated), Tested::Updated);
+  if (!goesOn(areInRange(Tested::Updated), Tested::Updated)) return false;
+  return !options_.newton.on || correct(calculation);
 }
 
 /// Whether the attempt goes on when values may have left their ranges.
@@ -256,6 +252,7 @@ bool Simulation::goesOn(bool inRange, Tested which) {
 /// The statements of a pass that lead to its equations. The first pass may take their results from an earlier
 /// run.
 void Simulation::workOutCoefficients(Pass& pass) {
+  if (newtonVariable_ > 0) rxinc1::smnd(newtonVariable_) = 'y';
   if (kgpf1.isFirstPass() && startsFromEquations()) {
     chooseEnvironment();
     gatherShocks();
@@ -266,6 +263,7 @@ void Simulation::workOutCoefficients(Pass& pass) {
   kgcdf();
   kgwacv();
   if (kgpf1.isFirstPass() && !areInRange(Tested::Initial)) goesOnOutOfRange(Tested::Initial);
+  if (newtonVariable_ > 0 && options_.simulation) tellErrors(pass);
 }
 
 /// Sets, reads, formulas, writes and displays, in model order. On the first pass closure and shocks are set
@@ -325,6 +323,12 @@ void Simulation::gatherShocks() {
       variables_, AccuracyPlan{calculations(), wanted_.followed, accuracyFile_ ? &*accuracyFile_ : nullptr});
 }
 
+void Simulation::deliver(Pass& pass, EquationSystem& system) {
+  pass.system = &system;
+  runAll(model().equations, pass);
+  pass.system = nullptr;
+}
+
 /// Fills the linear system of the pass. That of the first pass may be kept, or be that of an earlier run.
 void Simulation::equations(Pass& pass, PassShocks shocks) {
   WholeMatrix whole;
@@ -369,7 +373,9 @@ std::optional<SolutionParts> Simulation::solve(Pass& pass, PassShocks shocks) {
     }
     if (kgpf1.isFirstPass()) saveLuFile();
   }
-  return backsolve(pass);
+  SolutionParts step = backsolve(pass);
+  if (options_.newton.on) forgetCorrection(step);
+  return step;
 }
 
 SolveReport Simulation::solveSystem() {
@@ -473,7 +479,8 @@ void Simulation::update(Pass& pass) {
 }
 
 PassShocks Simulation::shocksOfPass() const {
-  return shocksOf({kgpf1.done, kgpf1.length, kgpf1.pass, kgpf1.steps});
+  PassShocks shocks = shocksOf({kgpf1.done, kgpf1.length, kgpf1.pass, kgpf1.steps});
+  return options_.newton.on && options_.newton.inShocks ? withCorrection(std::move(shocks)) : shocks;
 }
 
 PassShocks Simulation::shocksOf(const ShockShare& share) const {
@@ -506,13 +513,15 @@ extrapolation::Calculations Simulation::calculations() const {
 
 SolvePosition Simulation::position() const {
   SolvePosition position;
-  position.pass = kgpf1.pass;
+  position.pass = kgpf1.pass + kgpf1.correction;
   position.passes = kgpf1.passes;
   position.calculation = kgpf1.calculation;
   position.subinterval = kgpf1.subinterval;
   position.subintervals = kgpf1.subintervals;
   position.subtotals = static_cast<int>(subtotals_.size());
   position.firstSubinterval = kgpf1.subinterval == 1;
+  position.newton = kgpf1.correction > 0;
+  position.eulerSteps = kgpf1.pass;
   position.complementarityRun = kgpf1.approximateRun || kgpf1.accurateRun;
   position.compareSizes = !kgpf1.approximateRun;
   position.automaticAccuracy = options_.automatic.on;

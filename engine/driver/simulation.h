@@ -7,9 +7,11 @@
 #include <optional>
 #include <vector>
 
+#include "closure/choice.h"
 #include "eqsystem/linear_system.h"
 #include "multistep/accuracy_file.h"
 #include "multistep/complementarities.h"
+#include "multistep/newton.h"
 #include "multistep/range_test.h"
 #include "multistep/solution_accuracy.h"
 #include "multistep/subintervals.h"
@@ -48,6 +50,7 @@ class Simulation {
 
   void workOutCoefficients(Pass& pass);
   void formulas(Pass& pass);
+  static void deliver(Pass& pass, EquationSystem& system);
   void equations(Pass& pass, PassShocks shocks);
   void chooseEnvironment();
   bool startsFromEquations() const { return !files_.oldEquations.empty(); }
@@ -62,6 +65,14 @@ class Simulation {
   SolutionParts firstStepAgain();
   SolutionParts backsolve(Pass& pass);
   void update(Pass& pass);
+
+  // Only in models for Newton's method:
+  PassShocks withCorrection(PassShocks shocks) const;
+  bool correct(Calculation& calculation);
+  void forgetCorrection(SolutionParts& step) const;
+  void tellErrors(Pass& pass);
+  void tellFinalErrors();
+  EquationErrors collectErrors(Pass& pass);
 
   // Only in models with complementarities:
   bool findsStates() const;
@@ -107,7 +118,8 @@ class Simulation {
   std::vector<DataVersion> madeData_;
 
   Subintervals subintervals_;
-  SolutionParts results_;  ///< over all subintervals so far
+  SolutionParts results_;                              ///< over all subintervals so far
+  int newtonVariable_ = variableNamed("$del_Newton");  ///< tells what equations lack; 0 in most models
   std::optional<Complementarities> complementarities_;
   SolutionParts approximate_;               ///< results of their approximate run
   std::vector<Subtotal> waitingSubtotals_;  ///< for the other of the two runs

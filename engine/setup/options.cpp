@@ -42,22 +42,9 @@ constexpr std::string_view needless[] = {"Auxiliary files",
                                          "slc system_coefficients",
                                          "CVL system_coefficients"};
 
-/// Statements that ask for something that this program can't do yet.
-constexpr std::string_view unavailable[] = {"method = newton", "NWT = yes"};
-
 void passOverNeedless() {
   for (const std::string_view phrase : needless) {
     while (cmgnck(phrase)) say(" (The statement \"{}\" makes no difference in this program.)", phrase);
-  }
-}
-
-void refuseUnavailable() {
-  for (const std::string_view phrase : unavailable) {
-    if (const Statement* statement = cmgnck(phrase)) {
-      cmsep(*statement, 1);
-      say(" %% Sorry, this program can't do that yet.");
-      fail(filled("E-Not available: {}", phrase));
-    }
   }
 }
 
@@ -117,7 +104,6 @@ void readInitialValue() {
 }
 
 const Option generalOptions[] = {
-    refuseUnavailable,
     Choice{"simulation =",
            "ynap",
            [](char c) {

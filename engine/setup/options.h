@@ -30,7 +30,7 @@ struct AutomaticAccuracy {
 /// Newton corrections make up for what the linear steps leave over.
 struct NewtonMethod {
   bool on = false;           ///< method = newton
-  bool corrections = false;  ///< option NWT: the other methods are corrected too
+  bool corrections = false;  ///< option NWT: Euler's method is corrected too
   bool inShocks = true;      ///< the correction is added to the shocks of each step
   int perStep = 2;           ///< corrections after each step
   int extraAtEnd = 4;        ///< and so many more after the last one
@@ -99,5 +99,8 @@ void kgopcf();
 /// What the Command file says of complementarities; and whether a model that has some can be run so.
 void readComplementarityOptions();
 void checkComplementarityOptions();
+/// What it says of Newton's method, once the method is known; and whether the model can be solved so.
+void readNewtonOptions(bool isMethod);
+void checkNewtonOptions();
 /// Reads how the simulation is solved, and checks that it all fits together. The model is known by then.
 void kgondf();

@@ -220,7 +220,7 @@ void readSubintervals() {
 }
 
 void readMethod() {
-  const char letter = cmpsoc("method =", "jemg").value_or('g');
+  const char letter = cmpsoc("method =", "jemgn").value_or('g');
   if (letter == 'j') {  // one linear solution
     say("\n (Using Johansen's method.)");
     if (options.automatic.on) {
@@ -231,12 +231,17 @@ void readMethod() {
     options.steps = {1};
     return;
   }
-  options.method = letter == 'e' ? Method::Euler : letter == 'm' ? Method::Midpoint : Method::Gragg;
+  const bool isNewton = letter == 'n';
+  options.method = letter == 'e' || isNewton ? Method::Euler
+                   : letter == 'm'           ? Method::Midpoint
+                                             : Method::Gragg;
+  readNewtonOptions(isNewton);
   const Statement* const statement = cmgnck("steps =");
   options.steps = stepsOf(statement);
   keepCalculations(options.steps);
   checkSteps(statement, options.steps);
-  tellSteps(letter == 'e' ? "euler" : letter == 'm' ? "midpt" : "gragg", options.steps);
+  tellSteps(isNewton ? "newton" : letter == 'e' ? "euler" : letter == 'm' ? "midpt" : "gragg", options.steps);
+  checkNewtonOptions();
   readSubintervals();
 }
 

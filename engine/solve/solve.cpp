@@ -100,7 +100,9 @@ float compareSolution(std::span<const float> solution, const SolvePosition& posi
         position.eulerSteps);
     say("\n The norm of this Newton correction vector is {}.\n", std::sqrt(squares));
     say(" Sum of absolute values of endogenous variables for Newton correction is {}.", sum);
-  } else if (position.pass > 1 && position.compareSizes && (sum < last.size / 2.0 || sum > last.size * 2.0)) {
+    return static_cast<float>(sum);  // the next step is compared with the step before the corrections
+  }
+  if (position.pass > 1 && position.compareSizes && (sum < last.size / 2.0 || sum > last.size * 2.0)) {
     say("\n %%WARNING. Variation in endogenous values between this\n   and the previous pass may indicate "
         "nonconvergence "
         "of the solutions.");

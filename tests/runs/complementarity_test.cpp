@@ -15,7 +15,7 @@ class Quota : public RunTest {
   /// them.
   static std::string commands(const std::array<double, 4>& spending, double limits, const std::string& more) {
     return filled(
-        "exogenous p_SPENT p_PRICE p_LIMIT ;\nrest endogenous ;\nverbal description = Quotas;\n"
+        "exogenous p_SPENT p_PRICE p_LIMIT $del_Newton ;\nrest endogenous ;\nverbal description = Quotas;\n"
         "shock p_SPENT = {} {} {} {} ;\nshock p_LIMIT = uniform {} ;\n{}",
         spending[0], spending[1], spending[2], spending[3], limits, more);
   }
@@ -41,6 +41,7 @@ TEST_F(Quota, BindsWhenImportsReachIt) {
            {{90, 25, 30, -21}, 10, gragg + "automatic accuracy = yes ;\n"},
            {{21, 19, -19, -30}, -1, gragg + "complementarity steps_approx_run = 1 ;\n"},
            {{50, 10, -10, -40}, 0, "method = midpoint ;\nsteps = 20 30 40 ;\n"},
+           {{50, 10, -10, -40}, 0, "method = newton ;\nsteps = 1 ;\n"},
            {{50, 10, -10, -40}, 0, gragg + "complementarity redo_steps = no ;\n"},
            {{0, 0, 0, 0}, 1, gragg}}) {
     SolutionReader solution = simulate(QUOTA, commands(spending, limits, how));

@@ -68,4 +68,46 @@ TEST_F(EconomyLevels, MoveWithTheData) {
   }
 }
 
+TEST_F(LevelsTest, NewtonsMethodIsExactAfterAFewCorrections) {
+  const auto errorOf = [&](const std::string& method) {
+    SolutionReader solution = simulate(LEVELS, shocks + method);
+    EXPECT_EQ(solution.changes("$del_Newton")[0], 0);
+    const std::vector<float> prices = solution.changes("p_PRICE"), sold = solution.changes("p_SOLD");
+    return std::max({std::abs(prices[0] - apples.priceChange), std::abs(prices[1] - bread.priceChange),
+                     std::abs(sold[0] - apples.soldChange), std::abs(sold[1] - bread.soldChange)});
+  };
+  const double uncorrected = errorOf("method = euler ;\nsteps = 1 ;\n");
+  EXPECT_GT(uncorrected, 5);
+  EXPECT_LT(errorOf("method = newton ;\nsteps = 1 ;\n"), 1e-4);
+  EXPECT_LT(errorOf("method = euler ;\nNWT = yes ;\nsteps = 2 ;\n"), 1e-4);
+  const std::string none =
+      "method = newton ;\nsteps = 1 ;\nnewton steps-per-euler = 0 ;\nnewton extra-steps-at-end = 0 ;\n";
+  EXPECT_DOUBLE_EQ(errorOf(none), uncorrected);
+}
+
+TEST_F(LevelsTest, TellsWhatEquationsLack) {
+  const std::string once = shocks + "method = euler ;\nsteps = 1 ;\nreport newton errors = ";
+  EXPECT_THAT(run(LEVELS, "run", once + "final ;\n").told,
+              testing::AllOf(testing::HasSubstr("Newton error terms (based on initial data)"),
+                             testing::HasSubstr("vector is 0.0000000."),
+                             testing::HasSubstr("Newton error terms (based on updated data)"),
+                             testing::HasSubstr("Largest $del_Newton term is in equation E_TOTAL.")));
+  EXPECT_THAT(run(LEVELS, "run", once + "none ;\n").told,
+              testing::Not(testing::HasSubstr("Newton error terms")));
+  for (const auto& [more, code] : {
+           std::pair{"method = newton ;\nsteps = 1 2 ;\n", "E-Newton's method and nmstsl > 1"},
+           {"method = gragg ;\nsteps = 2 ;\nNWT = yes ;\n", "E - Newton solution needs Euler method"},
+           {"method = euler ;\nsteps = 2 ;\nnewton shock = yes ;\n",
+            "E - wrong method for newton shock command"},
+           {"method = newton ;\nsteps = 1 ;\nshock $del_Newton = 1 ;\n",
+            "E-Newton variable should not be shocked"},
+           {"method = newton ;\nsteps = 1 ;\nsubtotal p_CAPACITY = growth ;\n",
+            "E-Subtotals and Newton's method not compatible"},
+       }) {
+    EXPECT_THAT(run(LEVELS, "run", shocks + more).told, testing::HasSubstr(code)) << more;
+  }
+  EXPECT_THAT(run(MARKET, "run", "method = newton ;\nsteps = 1 ;\n").told,
+              testing::HasSubstr("E-Newton variable not found"));
+}
+
 }  // namespace

@@ -1,0 +1,88 @@
+// Simulations by Newton's method: each Euler step is followed by corrections, whose only shock removes what
+// the equations lack after it.
+
+#include "closure/closure.h"
+#include "closure/shocks.h"
+#include "dataio/data_files.h"
+#include "driver/run_position.h"
+#include "driver/simulation.h"
+#include "multistep/newton.h"
+#include "registry/rxinc1.h"
+#include "setup/pass_plan.h"
+#include "support/failure.h"
+#include "support/messages.h"
+
+/// Adds the correction to the shocks of a pass.
+PassShocks Simulation::withCorrection(PassShocks shocks) const {
+  if (!closure::exogenous.has(newtonVariable_, 1)) {
+    say("\n %% The Newton variable \"$del_Newton\" must be exogenous.");
+    fail("E-Newton variable not exogenous");
+  }
+  if (closure::shocked.has(newtonVariable_, 1)) fail("E-Newton variable should not be shocked");
+  shocks.front()[static_cast<std::size_t>(rxinc1::colbf(newtonVariable_))] = 1;
+  return shocks;
+}
+
+/// False if the calculation can't go on.
+bool Simulation::correct(Calculation& calculation) {
+  const NewtonMethod& newton = options_.newton;
+  const int corrections = newton.perStep + (kgpf1.pass == kgpf1.passes ? newton.extraAtEnd : 0);
+  for (kgpf1.correction = 1; kgpf1.correction <= corrections; ++kgpf1.correction) {
+    say("\n  ---> Beginning Newton correction step number {} after {} Euler steps.", kgpf1.correction,
+        kgpf1.pass);
+    takeUpdatedData();
+    Pass pass = nextPass();
+    workOutCoefficients(pass);
+    const PassShocks none(1, std::vector<float>(static_cast<std::size_t>(rxinc1::totcol)));
+    const std::optional<SolutionParts> step = solve(pass, withCorrection(none));
+    if (!step) return false;
+    calculation.kgcbsl(*step);
+    update(pass);
+    if (!goesOn(areInRange(Tested::Updated), Tested::Updated)) return false;
+  }
+  kgpf1.correction = 0;
+  return true;
+}
+
+/// The variable has done its work in this pass; it has no results.
+void Simulation::forgetCorrection(SolutionParts& step) const {
+  for (const ResultVariable& variable : variables_) {
+    if (variable.number == newtonVariable_) step.front()[static_cast<std::size_t>(variable.start)] = 0;
+  }
+}
+
+/// Tells how well the equations are fulfilled, when the user wants to know.
+void Simulation::tellErrors(Pass& pass) {
+  const char reported = options_.newton.reported;
+  const bool isStart = kgpf1.pass == 1 && kgpf1.correction == 0 && kgpf1.calculation == 1;
+  if (reported == 'a' || (isStart && (reported == 's' || (reported != 'n' && kgpf1.isFirstPass())))) {
+    collectErrors(pass).kgrele(kgpf1.correction > 0  ? "as at the start of this Newton correction step"
+                               : !isStart            ? "as at the start of this simulation step"
+                               : kgpf1.isFirstPass() ? "based on initial data"
+                                                     : "at the start of this subinterval");
+  }
+}
+
+EquationErrors Simulation::collectErrors(Pass& pass) {
+  EquationErrors errors(newtonVariable_);
+  const Store<char> needed = rxinc1::smnd;
+  rxinc1::smnd.assign(rxinc1::numvc, 'n');
+  rxinc1::smnd(newtonVariable_) = 'y';
+  const bool echo = std::exchange(pass.echo, false);
+  deliver(pass, errors);
+  pass.echo = echo;
+  rxinc1::smnd = needed;
+  return errors;
+}
+
+/// The same after the simulation.
+void Simulation::tellFinalErrors() {
+  const char reported = options_.newton.reported;
+  if (reported == 'i' || reported == 'n') return;
+  rxinc1::smnd(newtonVariable_) = 'y';
+  Pass pass = nextPass();
+  kgrftd(kgpf1);
+  formulas(pass);
+  kgcdf();
+  collectErrors(pass).kgrele("based on updated data");
+}

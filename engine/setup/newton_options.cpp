@@ -1,0 +1,88 @@
+// How a simulation is corrected by Newton's method.
+
+#include <algorithm>
+#include <limits>
+
+#include "manual/references.h"
+#include "registry/rxinc1.h"
+#include "setup/command_file.h"
+#include "setup/option_table.h"
+#include "setup/options.h"
+#include "support/failure.h"
+#include "support/messages.h"
+#include "support/names.h"
+
+namespace {
+
+using setup::options;
+NewtonMethod& newton = options.newton;
+constexpr float unlimited = std::numeric_limits<float>::max();
+
+const Option statements[] = {
+    Choice{"newton shock =",
+           "yn",
+           [](char c) { newton.inShocks = c == 'y'; },
+           {"   (Newton correction added to shocks for each euler step.)",
+            "   (Usual shocks for each euler step.)"}},
+    Number{"newton steps-per-euler =", &newton.perStep, 0, unlimited,
+           "   (Newton steps-per-euler set at {}.)", "\n %% Newton steps-per-euler must > or = 0.",
+           "E-Unexpected Newton steps-per-euler", "   (Using default Newton steps-per-euler of {}.)"},
+    Number{"newton extra-steps-at-end =", &newton.extraAtEnd, -unlimited, unlimited,
+           "   (Newton extra-steps-at-end set at {}.)", "", "",
+           "   (Using default Newton extra-steps-at-end of {}.)"},
+};
+
+/// Other methods make no use of what these statements say.
+void refuseNewtonStatements() {
+  for (const std::string_view what : {"shock", "steps-per-euler", "extra-steps-at-end"}) {
+    if (!isGiven(filled("newton {} =", what))) continue;
+    say("\n %% For Command file statement \"newton {} =...\"\n     method must be newton.", what);
+    fail(filled("E - wrong method for newton {} command", what));
+  }
+}
+
+}  // namespace
+
+void readNewtonOptions(bool isMethod) {
+  if (isMethod && newton.corrections) {
+    say("\n %% NWT = yes ; or NWT option can not be used with \"method = newton\" statement.");
+    fail("E-NWT not needed with method=newton");
+  }
+  newton.on = isMethod || newton.corrections;
+  if (!newton.on) return refuseNewtonStatements();
+  if (options.method != Method::Euler) {
+    say("\n For Newton solution, you must select Newton's  method or Euler's method.");
+    ovmanref::manreftt("ovd3.7.5");
+    fail("E - Newton solution needs Euler method");
+  }
+  readOptions(statements);
+  if (newton.perStep + newton.extraAtEnd < 0) {
+    say("\n %% Newton steps after final step must be > or = 0.");
+    fail("E-Unexpected Newton extra-steps-at-end");
+  }
+}
+
+void checkNewtonOptions() {
+  if (!newton.on) return;
+  const auto isNewtons = [](const std::string& name) { return sameName(name, "$del_Newton"); };
+  if (std::ranges::none_of(rxinc1::vcnam, isNewtons)) {
+    say("\n %% The Newton variable \"$del_Newton\" is not in the model\n   Did you use option NWT when you "
+        "ran "
+        "Kelmar?");
+    ovmanref::manreftt("ovd3.7.5");
+    fail("E-Newton variable not found");
+  }
+  if (options.steps.size() > 1) {
+    say(" %% For Newton's method, only one number after steps is allowed, not {}.", options.steps.size());
+    fail("E-Newton's method and nmstsl > 1");
+  }
+  if (isGiven("subtotal")) fail("E-Subtotals and Newton's method not compatible");
+  if (options.automatic.on) {
+    say("\n %% Automatic accuracy cannot be used with Newton's method.");
+    fail("E-Aut acc and Newton incompatible");
+  }
+  say(" (Each euler step followed by {} newton corrections,\n  with {} extra newton corrections after the "
+      "last "
+      "step.)",
+      newton.perStep, newton.extraAtEnd);
+}
