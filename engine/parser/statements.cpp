@@ -3,6 +3,7 @@
 #include "parser/statements.h"
 
 #include <algorithm>
+#include <array>
 #include <utility>
 
 #include "registry/rxinc5.h"
@@ -13,16 +14,24 @@ namespace {
 
 using Kind = Statement::Kind;
 
-/// A word in brackets before the name of a new file; one of each group may stand there.
+// Words in brackets before the name of a file. One of each group may stand there, and some need others before
+// them.
+enum Group { Origin, Form, Order };
+constexpr std::string_view groupNames[]{" File origin [OLD/NEW]", " File form [HEADER/TEXT/GAMS]",
+                                        " Text file output order [COL_ORDER/ROW_ORDER/SPREADSHEET/SSE]"};
 struct FileWord {
   std::string_view word;
-  char group;  ///< 'k' kind, 'f' form, 'o' order of values
+  Group group;
   std::string_view value;
 };
 constexpr FileWord fileWords[]{
-    {"OLD", 'k', "old"},         {"NEW", 'k', "new"}, {"FOR_UPDATES", 'k', "wuv"}, {"HEADER", 'f', "h"},
-    {"TEXT", 'f', "t"},          {"GAMS", 'f', "g"},  {"COL_ORDER", 'o', "col"},   {"ROW_ORDER", 'o', "row"},
-    {"SPREADSHEET", 'o', "sso"}, {"SSE", 'o', "sse"}};
+    {"OLD", Origin, "old"},      {"NEW", Origin, "new"},      {"FOR_UPDATES", Origin, "wuv"},
+    {"HEADER", Form, "h"},       {"TEXT", Form, "t"},         {"GAMS", Form, "g"},
+    {"COL_ORDER", Order, "col"}, {"ROW_ORDER", Order, "row"}, {"SPREADSHEET", Order, "sso"},
+    {"SSE", Order, "sse"}};
+constexpr std::string_view expectedFileWord =
+    " Expected file qualifier [OLD/NEW], [HEADER/TEXT/GAMS],\n  [COL_ORDER/ROW_ORDER/SPREADSHEET/SSE] or "
+    "'SEPARATOR'.";
 
 constexpr std::size_t longestActualName = 40, longestLongName = 70;
 
@@ -132,86 +141,68 @@ int StatementReader::knownFile(std::string_view message) {
 /// [(qualifiers)] name ["actual name"] [#label#]
 void StatementReader::file() {
   FileDeclaration file;
-  const bool hasQualifiers = scanner_.peek().is("(");
+  const bool hasQualifiers = scanner_.accept("(");
   if (hasQualifiers) fileQualifiers(file);
-  const std::size_t position = scanner_.peek().position;
+  std::size_t position = scanner_.peek().position;
   file.name = newName(names::logicalFile,
                       hasQualifiers ? " Expected logical file name." : " Expected logical file name or '('.");
   if (numberOf(model_.files, file.name))
     note(position, " This has already been used as a logical file name.");
-  bool isNamed = false, isLabelled = false;
-  for (Token text = scanner_.peek(); text.kind == Token::Kind::Quoted || text.kind == Token::Kind::Label;
-       text = scanner_.peek()) {
-    if (text.kind == Token::Kind::Label) {
-      isLabelled = true;
-      label(file.label);
-      continue;
-    }
-    scanner_.next();
-    if (isNamed) note(text.position, " More than one actual file name given. All but the first are ignored.");
-    if (text.text.size() > longestActualName)
-      note(text.position, filled(" Actual file names are restricted to {} characters.", longestActualName));
-    if (trimmed(text.text).empty())
-      note(text.position, " First character cannot be part of a legal file name.");
-    isNamed = true;
-    file.actualName = text.text;
+
+  position = scanner_.peek().position;
+  const bool labelFirst = scanner_.peek().kind == Token::Kind::Label;
+  if (labelFirst) label(file.label);
+  if (scanner_.peek().kind == Token::Kind::Quoted) {
+    file.actualName = scanner_.next().text;
+    if (trimmed(file.actualName).empty())
+      note(position, " First character cannot be part of a legal file name.");
+    if (file.actualName.size() > longestActualName)
+      note(position, filled(" Actual file names are restricted to {} characters.", longestActualName));
   }
-  end(isNamed      ? isLabelled ? " Expected ';'." : " Expected information or ';'."
-      : isLabelled ? " Expected actual file name or ';'."
-                   : " Expected actual file name, information or ';'.");
+  if (!labelFirst) label(file.label);
+  end(" Expected actual file name, information or ';'.");
   file.number = static_cast<int>(model_.files.size()) + 1;
   model_.files.push_back(file);
 }
 
-/// (OLD|NEW, HEADER|TEXT|..., order of values, SEPARATOR = "c"). Each word may depend on those before it.
+/// OLD|NEW, HEADER|TEXT|..., order of values, SEPARATOR = "c")
 void StatementReader::fileQualifiers(FileDeclaration& file) {
-  scanner_.expect("(");
-  std::string groups;  // that were there
-  file.form = ' ';
+  std::array<bool, std::size(groupNames)> seen{};
   do {
-    const Token word = scanner_.name(
-        " Expected file qualifier [OLD/NEW], [HEADER/TEXT/GAMS],\n  [COL_ORDER/ROW_ORDER/SPREADSHEET/SSE] or "
-        "'SEPARATOR'.");
-    const bool isSpreadsheet = file.order == "sso" || file.order == "sse";
+    const Token word = scanner_.name(expectedFileWord);
     if (word.is("SEPARATOR")) {
-      if (!isSpreadsheet)
-        note(word.position, " This is only valid for a NEW, TEXT file with SPREADSHEET or SSE order.");
-      scanner_.expect("=", " Expected '=' following 'SEPARATOR'.");
-      const std::string text = scanner_.quoted(" Expecting \"<ch>\" - SEPARATOR character.");
-      if (text.size() != 1 && !sameName(text, "TAB"))
-        note(word.position, " The separator must be one character or TAB.");
-      file.separator = text.size() == 1 ? text[0] : '\t';
+      separator(file, word.position);
       continue;
     }
     const auto* const known =
-        std::ranges::find_if(fileWords, [&](const FileWord& w) { return word.is(w.word); });
-    if (known == std::end(fileWords)) {
-      throw Complaint{word.position,
-                      " Expected file qualifier [OLD/NEW], [HEADER/TEXT/GAMS],\n  "
-                      "[COL_ORDER/ROW_ORDER/SPREADSHEET/SSE] or 'SEPARATOR'."};
-    }
+        std::ranges::find_if(fileWords, [&word](const FileWord& one) { return word.is(one.word); });
+    if (known == std::end(fileWords)) throw Complaint{word.position, std::string(expectedFileWord)};
     const bool isNew = file.kind == "new";
-    if (groups.find(known->group) != std::string::npos) {
-      note(word.position,
-           known->group == 'k' ? " File origin [OLD/NEW] has already been specified."
-           : known->group == 'f'
-               ? " File form [HEADER/TEXT/GAMS] has already been specified."
-               : "Text file output order [COL_ORDER/ROW_ORDER/SPREADSHEET/SSE] has already been "
-                 "specified.");
-    } else if (known->group == 'o' && (!isNew || file.form != 't')) {
+    if (std::exchange(seen[known->group], true)) {
+      note(word.position, filled("{} has already been specified.", groupNames[known->group]));
+    } else if (known->group == Order && !(isNew && file.form == 't')) {
       note(word.position, " This is only valid for a NEW, TEXT file.");
     } else if (known->value == "g" && !isNew) {
       note(word.position, " This is only valid for a NEW file.");
     } else if (known->value == "wuv" && scanner_.dialect() == Dialect::CommandFile) {
       note(word.position, " File qualifier FOR_UPDATES is not allowed in \"extra\" statements.");
     }
-    groups += known->group;
-    if (known->group == 'k') file.kind = known->value;
-    if (known->group == 'f') file.form = known->value[0];
-    if (known->group == 'o') file.order = known->value;
+    if (known->group == Origin) file.kind = known->value;
+    if (known->group == Form) file.form = known->value[0];
+    if (known->group == Order) file.order = known->value;
   } while (scanner_.accept(","));
   scanner_.expect(")", " Expected ',' or ')'.");
-  if (file.form == ' ') file.form = 'h';
+}
+
+/// = "c", or "TAB"
+void StatementReader::separator(FileDeclaration& file, std::size_t position) {
+  if (file.order != "sso" && file.order != "sse")
+    note(position, " This is only valid for a NEW, TEXT file with SPREADSHEET or SSE order.");
+  scanner_.expect("=", " Expected '=' following 'SEPARATOR'.");
+  const std::string text = scanner_.quoted(" Expecting \"<ch>\" - SEPARATOR character.");
+  if (text.size() != 1 && !sameName(text, "TAB"))
+    note(position, " The separator must be one character or TAB.");
+  file.separator = text.size() == 1 ? text[0] : '\t';
 }
 
 std::string StatementReader::header() {

@@ -64,6 +64,7 @@ class StatementReader {
 
  private:
   void fileQualifiers(FileDeclaration& file);
+  void separator(FileDeclaration& file, std::size_t position);
   void checkElements(const SubsetDeclaration& relation, bool byNumbers, std::size_t position);
   std::string header();
   int knownFile(std::string_view message);

@@ -130,6 +130,8 @@ TEST_F(ExtraStatements, TellEveryMistakeWithItsPlace) {
       {"xwrite (all,g,GOODS) VALUE to terminal ;", "ALL index 'g' expected in one argument."},
       {"xwrite VALUE(\"pears\") to terminal ;", "Element 'pears' is not an element of set 'GOODS'."},
       {"xdisplay x ;", "A variable must not occur here."},
+      {"xdisplay (all,g,GOODS: VALUE(g) > 100) VALUE(g) ;", "Conditionals not allowed here."},
+      {"xfile (new, text, header) F ;", "File form [HEADER/TEXT/GAMS] has already been specified."},
       {"xset GOODS (a) ;", "This has already been used as a set."},
       {"xwrite VALUE to file DATA header \"VAL\" ;", "Wrong file type to write to."},
       {"xwrite (all,g,GOODS)(all,s,SEASONS) PART(g) to terminal ;",
