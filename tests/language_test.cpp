@@ -46,7 +46,7 @@ Zerodivide off;
 Ready closure;
 Formula (initial) (all,o,OTHER)(all,h,HOU: INCOME(h) > 1.0E-3) SHARE(o,h) = 1 - SHARE("food",h)^2;
 Equation E_x # demand # (all,c,COM)(all,h,HOU) x(c,h) + p(c) - y(h) = 0;
-Equation E_y (all,h,HOU) 100*dy(h) - SUM(c,COM, SPEND(c,h)*(SHARE(c,h) + 1)*x(c,h)) = 0;
+Equation E_y (all,h,HOU) 100*y(h) - SUM(c,COM, SPEND(c,h)*(SHARE(c,h) + 1)*x(c,h)) = 0;
 Backsolve E_dy (all,h,HOU) dy(h) = 0.01*INCOME(h)*y(h);
 Update (all,c,COM)(all,h,HOU) SPEND(c,h) = SPEND(c,h)*(x(c,h) + p(c))/100;
 )";
@@ -88,7 +88,7 @@ TEST(Language, TakesEquationsApart) {
               ElementsAre("E_x(h,HOU)(c,COM) 1 * x(c,h) record", "E_x(h,HOU)(c,COM) 1 * p(c) record",
                           "E_x(h,HOU)(c,COM) -1 * y(h) record",
                           "E_y(h,HOU) (c,COM)-SPEND(c,h)*(SHARE(c,h) + 1) * x(c,h)",
-                          "E_y(h,HOU) 100 * dy(h) record"));
+                          "E_y(h,HOU) 100 * y(h) record"));
   EXPECT_EQ(model.equations[2].status, 'b');
   EXPECT_EQ(model.backsolves[0].equation, 3);
   EXPECT_EQ(model.variables[3].status, 'b');
@@ -213,6 +213,11 @@ Set ALLCITY = NORTH union SOUTH;)");
 TEST(Language, EveryCoefficientOfAnEquationNeedsValues) {
   EXPECT_THAT(complaintAbout("Coefficient NEW; Equation E_z (all,c,COM) NEW*p(c) = 0;"),
               testing::HasSubstr("'NEW' never gets values"));
+}
+
+TEST(Language, EquationsHaveNoVariablesThatAreBacksolved) {
+  EXPECT_THAT(complaintAbout("Equation E_z (all,h,HOU) y(h) - dy(h) = 0;"),
+              testing::HasSubstr("Equation 'E_z' has the variable 'dy', which isn't solved for"));
 }
 
 TEST(Language, UpdatedDataAreComplete) {

@@ -89,6 +89,20 @@ void requireValues(const Model& model, const ModelReader& reader) {
   if (!missing.empty()) fail("E-Coefficient without values");
 }
 
+/// What a backsolve works out has no column in the system.
+void requireSystemVariables(const Model& model) {
+  bool isWrong = false;
+  for (const Equation& equation : model.equations) {
+    for (const Submatrix& submatrix : equation.submatrices) {
+      const VariableDeclaration& variable = numbered(model.variables, submatrix.variable);
+      if (variable.status == 'c') continue;
+      say(" %% Equation '{}' has the variable '{}', which isn't solved for.", equation.name, variable.name);
+      isWrong = true;
+    }
+  }
+  if (isWrong) fail("E-Equation with a variable that isn't in the system");
+}
+
 void collectIndexNames(Model& model) {
   auto collect = [&model](const std::vector<Index>& indices) {
     for (const Index& index : indices) {
@@ -146,6 +160,7 @@ Model readModel(const std::vector<std::filesystem::path>& files, bool forNewton)
     }
   }
   requireValues(model, reader);
+  requireSystemVariables(model);
   const int checks = reader.checkOtherMappings();
   completeEquations(model);
   arrange(model, {reader.closureFrom(), reader.shocksFrom(), checks});

@@ -52,7 +52,7 @@ void checkClosureOf(const Complementarity& one) {
   if (!isRight) fail("E-Problem with closure/shocks and complementarities");
 }
 
-void Environment::restore() const {
+void ChosenClosure::restore() const {
   closure::exogenous = exogenous;
   closure::shocked = shocked;
   closure::shocks = shocks;

@@ -17,7 +17,7 @@ void kgcpbc(Selection& exogenous, Selection& endogenous);
 void checkClosureOf(const Complementarity& complementarity);
 
 /// The closure and the shocks as the user has chosen them.
-struct Environment {
+struct ChosenClosure {
   Selection exogenous = closure::exogenous, shocked = closure::shocked;
   std::vector<Shock> shocks = closure::shocks;
   void restore() const;

@@ -25,7 +25,7 @@ void Simulation::changeClosure() {
 }
 
 /// Subtotals are worked out on one of the two runs and wait during the other.
-void Simulation::takeSubtotals(Run run) {
+void Simulation::takeSubtotals(ComplementarityRun run) {
   const bool areDue = run == options_.complementarities.subtotals;
   if (areDue == subtotals_.empty()) std::swap(subtotals_, waitingSubtotals_);
 }
@@ -69,7 +69,7 @@ bool Simulation::approximateRun() {
   complementarities_->hold(start, updatedData());
   changeClosure();
   useData(start);
-  takeSubtotals(Run::Accurate);
+  takeSubtotals(ComplementarityRun::Accurate);
   kgpf1.accurateRun = true;
   say("\n ===> Beginning accurate complementarity calculation.\n");
   return true;
@@ -80,7 +80,7 @@ bool Simulation::solveApproximately(Calculation& calculation, ApproximateSteps& 
   Pass pass = nextPass();
   workOutCoefficients(pass);
   noteStates();
-  takeSubtotals(Run::Approximate);
+  takeSubtotals(ComplementarityRun::Approximate);
   const DataVersion before = currentData();
   if (kgpf1.pass == 1) complementarities_->begin(before);
   const std::optional<SolutionParts> solved =

@@ -78,7 +78,7 @@ class Simulation {
   bool findsStates() const;
   void noteStates();
   void changeClosure();
-  void takeSubtotals(Run run);
+  void takeSubtotals(ComplementarityRun run);
   bool approximateRun();
   bool solveApproximately(Calculation& calculation, ApproximateSteps& steps);
   void finishAccurateRun(SolutionParts& reached, const DataVersion& data);

@@ -26,6 +26,12 @@ bool ApproximateSteps::next() {
   if (done_ == 1) return false;
   isRedone_ = false;
   length_ = solved_ = done_ + usual_ >= almostWhole ? 1 - done_ : usual_;
+  if (done_ > 0) {
+    say("\n Have completed {} of the approximate run so far.\n If do not redo this next step, will have "
+        "done\n  "
+        "{} by the end of this next step.",
+        done_, done_ + length_);
+  }
   return true;
 }
 

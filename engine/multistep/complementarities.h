@@ -23,7 +23,7 @@ class Complementarities {
   explicit Complementarities(DataVersion start);
 
   /// Closure and shocks are again those that the user has chosen.
-  void release() const { environment_.restore(); }
+  void release() const { chosen_.restore(); }
   /// Tells about the states at the start of a subinterval.
   void begin(const DataVersion& start) const;
   /// What happened to the states in a step; every change is told.
@@ -46,7 +46,7 @@ class Complementarities {
  private:
   std::vector<Complementarity> all_;
   DataVersion start_;
-  Environment environment_;
+  ChosenClosure chosen_;
   std::vector<std::vector<State>> held_;  ///< of each component, after the approximate run
   bool isBroken_ = false;
 };

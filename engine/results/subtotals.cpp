@@ -17,7 +17,7 @@ namespace {
 char placeOfApproximateRun() {
   const ComplementarityOptions& options = setup::options.complementarities;
   const bool isLost = rxcomp::numcp > 0 && options.approximateRun && options.accurateRun;
-  if (!isLost || options.subtotals != Run::Approximate) return 'n';
+  if (!isLost || options.subtotals != ComplementarityRun::Approximate) return 'n';
   if (options.approximateAsSubtotal != ' ') return options.approximateAsSubtotal;
   if (!isGiven("subtotal")) return 'n';
   say("\n (Approximate solution will be first subtotal.)");

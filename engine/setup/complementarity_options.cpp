@@ -19,7 +19,7 @@ using setup::options;
 ComplementarityOptions& asked = options.complementarities;
 
 void readSubtotals() {
-  asked.subtotals = asked.approximateRun ? Run::Approximate : Run::Accurate;
+  asked.subtotals = asked.approximateRun ? ComplementarityRun::Approximate : ComplementarityRun::Accurate;
   const std::optional<std::string> word = takeWord("complementarity subtotals =");
   if (!word) return;
   const std::string start = lowerCase(word->substr(0, 2));
@@ -29,7 +29,7 @@ void readSubtotals() {
         *word);
     fail("E-Unexpected input in non-recovery mode");
   }
-  asked.subtotals = start == "ap" ? Run::Approximate : Run::Accurate;
+  asked.subtotals = start == "ap" ? ComplementarityRun::Approximate : ComplementarityRun::Accurate;
   say("\n (Subtotals will be calculated on {} run.)", start == "ap" ? "approximate" : "accurate");
 }
 
@@ -146,6 +146,10 @@ void readComplementarityOptions() {
 void checkComplementarityOptions() {
   kgcpbt();
   if (!asked.approximateRun) return;
+  if (isGiven("use equations file")) {
+    say("\n %% Cannot use existing Equations and BCV file\n   when model contains complementarities.");
+    fail("E-Using old Eq/BCV not allowed with complementarities");
+  }
   if (!options.finalUpdates) {
     say("\n %% You must do final updates for models containing Complementarity statements\n   [Remove \"nud "
         "= yes ;\" from your Command file if it is there.]");

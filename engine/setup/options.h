@@ -40,7 +40,7 @@ struct NewtonMethod {
 
 /// The two runs of a subinterval with complementarities: the first finds out which of them end it at a bound,
 /// the second holds them there.
-enum class Run { Approximate, Accurate };
+enum class ComplementarityRun { Approximate, Accurate };
 
 struct ComplementarityOptions {
   bool approximateRun = true, accurateRun = true;
@@ -48,8 +48,8 @@ struct ComplementarityOptions {
   bool redoesSteps = true;   ///< a step ends where one of them reaches or leaves a bound
   float leastPart = 0.005F;  ///< of a step that is made shorter
   bool reportsChanges = true;
-  bool errorsAreFatal = true;        ///< results that break a bound end the run
-  Run subtotals = Run::Approximate;  ///< on which run they are worked out
+  bool errorsAreFatal = true;                                      ///< results that break a bound end the run
+  ComplementarityRun subtotals = ComplementarityRun::Approximate;  ///< on which run they are worked out
   char approximateAsSubtotal = ' ';  ///< its whole result is the 'f' first or 'l' last subtotal, 'n' none,
                                      ///< ' ' the first if there are any
   bool automaticShock = true;        ///< gaps to the bounds are closed
