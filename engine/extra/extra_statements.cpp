@@ -27,7 +27,7 @@ using Kind = language::Statement::Kind;
 struct Output {
   axs::DataStatement record;
   std::vector<language::Argument> arguments;
-  const Statement* source;  ///< in the Command file
+  Statement source;  ///< in the Command file
 };
 struct Transfer {
   int number;
@@ -69,7 +69,7 @@ void addOutput(const language::Model& model, language::Statement statement, cons
   } else {
     statement.item = addItem("ds", ++numds, statement.postSimulation, needs);
   }
-  extraStatements.push_back(Output{language::dataRecord(model, statement), statement.target, &source});
+  extraStatements.push_back(Output{language::dataRecord(model, statement), statement.target, source});
 }
 
 void addTransfer(const language::Statement& statement) {
@@ -122,7 +122,7 @@ void findElements(Output& output) {
     if (name.empty() || element > 0) continue;
     element = rxinc5::elementPosition(set, name);
     if (element > 0) continue;
-    cmsepc(*output.source, output.source->text.find('"' + name + '"'));
+    cmsepc(output.source, output.source.text.find('"' + name + '"'));
     say(" Element '{}' is not an element of set '{}'.", name, rxinc5::stnm(set));
     ovmanref::manreftt("ovd2.4.2.4");
     fail("E-Subset declaration not satisfied");
@@ -166,9 +166,8 @@ void kgpeac() {
     if (ok) enterNew(model, firstStatement, *statement);
   }
   if (!ok) {
-    say("\n %% Stopping because errors have been found in\n  the \"extra\" Kelmar-like statements on the "
-        "Command "
-        "file.");
+    say("\n %% Stopping because errors have been found in\n"
+        "  the \"extra\" Kelmar-like statements on the Command file.");
     fail("E-Errors found in \"extra\" statements on Command file");
   }
   say("\n [Finished checking \"extra\" statements on the Command file.]\n");

@@ -36,12 +36,14 @@ constexpr std::array<Comparison, 6> comparisons{{{"LT", "<", Kind::Less},
                                                  {"NE", "<>", Kind::NotEqual}}};
 
 /// Depth first, in the order of the relations; a set that led nowhere once is not tried again.
-bool extendChain(const Model& model, int from, int to, std::vector<int>& chain, std::vector<bool>& seen) {
+bool extendChain(const Model& model, int from, int to, std::vector<int>& chain, std::vector<bool>& seen,
+                 bool inReports) {
   seen[static_cast<std::size_t>(from)] = true;
   for (const SubsetDeclaration& relation : model.subsets) {
     if (relation.small != from || seen[static_cast<std::size_t>(relation.big)]) continue;
+    if (relation.postSimulation && !inReports) continue;
     chain.push_back(relation.number);
-    if (relation.big == to || extendChain(model, relation.big, to, chain, seen)) return true;
+    if (relation.big == to || extendChain(model, relation.big, to, chain, seen, inReports)) return true;
     chain.pop_back();
   }
   return false;
@@ -49,10 +51,10 @@ bool extendChain(const Model& model, int from, int to, std::vector<int>& chain, 
 
 }  // namespace
 
-bool subsetChain(const Model& model, int from, int to, std::vector<int>& chain) {
+bool subsetChain(const Model& model, int from, int to, std::vector<int>& chain, bool inReports) {
   chain.clear();
   std::vector<bool> seen(model.sets.size() + 1);
-  return from == to || extendChain(model, from, to, chain, seen);
+  return from == to || extendChain(model, from, to, chain, seen, inReports);
 }
 
 int ExpressionReader::setNamed(const Token& name) const {

@@ -11,8 +11,8 @@
 namespace language {
 
 /// The chain of subset relations that leads from one set to another; false when there is none. Both may be
-/// the same.
-bool subsetChain(const Model& model, int from, int to, std::vector<int>& chain);
+/// the same. The reports have relations that the simulation doesn't know.
+bool subsetChain(const Model& model, int from, int to, std::vector<int>& chain, bool inReports = true);
 
 /// The number of a declared thing with this name, 0 when there is none.
 template <class Declarations>

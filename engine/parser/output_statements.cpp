@@ -172,7 +172,7 @@ Argument StatementReader::indexArgument(const Statement& statement, const Token&
   if (scanner_.peek().is("+") || scanner_.peek().is("-"))
     throw Complaint{name.position, filled(" Index offsets not allowed in {}.", what)};
   const int set = numbered(statement.indices, argument.index).set;
-  if (wantedSet != 0 && !subsetChain(model_, set, wantedSet, argument.subsets)) {
+  if (wantedSet != 0 && !subsetChain(model_, set, wantedSet, argument.subsets, statement.postSimulation)) {
     note(name.position, filled(" Expected index \"{}\" to range over (a subset of) \"{}\".", name.text,
                                numbered(model_.sets, wantedSet).name));
   }

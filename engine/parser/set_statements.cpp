@@ -332,7 +332,7 @@ void StatementReader::setExpression(SetDeclaration& set) {
   if (open > 0) note(scanner_.peek().position, " Bracket mismatch problem in set expression.");
   std::vector<int> chain;
   if (set.terms.size() == 3 && set.terms[1] == Minus && set.terms[0] > 0 && set.terms[2] > 0 &&
-      !subsetChain(model_, set.terms[2], set.terms[0], chain)) {
+      !subsetChain(model_, set.terms[2], set.terms[0], chain, set.postSimulation)) {
     note(position, filled(" Set '{}' is not a subset of set '{}'.", numbered(model_.sets, set.terms[2]).name,
                           numbered(model_.sets, set.terms[0]).name));
   }

@@ -132,6 +132,9 @@ TEST_F(ExtraStatements, TellEveryMistakeWithItsPlace) {
       {"xdisplay x ;", "A variable must not occur here."},
       {"xdisplay (all,g,GOODS: VALUE(g) > 100) VALUE(g) ;", "Conditionals not allowed here."},
       {"xfile (new, text, header) F ;", "File form [HEADER/TEXT/GAMS] has already been specified."},
+      {"xset A (apples) ;\nxpostsim (begin) ;\nxsubset A is subset of GOODS ;\nxpostsim (end) ;\n"
+       "xwrite (all,a,A) VALUE(a) to terminal ;",
+       "Expected index \"a\" to range over (a subset of) \"GOODS\"."},
       {"xset GOODS (a) ;", "This has already been used as a set."},
       {"xwrite VALUE to file DATA header \"VAL\" ;", "Wrong file type to write to."},
       {"xwrite (all,g,GOODS)(all,s,SEASONS) PART(g) to terminal ;",
