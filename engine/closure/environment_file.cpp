@@ -36,8 +36,8 @@ void writeClosure(har::Writer& file, std::string_view kind, const Selection& exo
 
 Selection rden4(const std::filesystem::path& name) {
   Routine here{"RDEN4"};
-  const har::Unnoticed quiet;
   har::Reader file(name);
+  const har::Unnoticed quiet;
   say(" INFORMATION FROM THE OLD FILE IS AS FOLLOWS:");
   const std::vector<std::string> identity = file.texts("MODL", 3);
   say("\n THE UNDERLYING MODEL IS '{}'.\n  VERSION NUMBER IS {}\n   IDENTIFIER IS \b'{}'", identity[0],

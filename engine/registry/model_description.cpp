@@ -181,15 +181,16 @@ ModelDescription readModelDescription(har::Reader& file) {
       description.*std::get<1>(column.values) = file.integers(column.header).values;
     }
   }
-  const auto mustAgree = [&file](std::string_view what, std::size_t found, std::size_t expected) {
-    if (found == expected || found == 0) return;
+  const auto mustAgree = [&file](std::string_view what, std::size_t found, std::size_t expected,
+                                 bool mayBeAbsent = true) {
+    if (found == expected || (found == 0 && mayBeAbsent)) return;
     say("\n %% File '{}' describes its model badly:\n  there are {} {} but should be {}.",
         file.path().string(), found, what, expected);
     fail("E-Model description not consistent");
   };
   mustAgree("set sizes", description.setSizes.size(), description.setNames.size());
   mustAgree("starts of elements", description.elementStarts.size(), description.setNames.size());
-  mustAgree("numbers of components", description.components.size(), description.variables.size());
+  mustAgree("numbers of components", description.components.size(), description.variables.size(), false);
   mustAgree("numbers of arguments", description.argumentCounts.size(), description.variables.size());
   mustAgree("sizes of equations", description.equationSizes.size(), description.equations.size());
   return description;

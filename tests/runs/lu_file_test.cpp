@@ -79,7 +79,11 @@ TEST_F(LuFiles, DoNoHarmWhenDamaged) {
   const std::vector<float> results = resultsOf("later");
   const std::string whole = contentOf("first.lu4");
   int refused = 0;
-  for (std::size_t at = 3; at < whole.size(); at += 37) {
+  std::vector<std::size_t> places;
+  for (std::size_t at = 3; at < whole.size(); at += 41) places.push_back(at);
+  for (const char* header : {"XXWT", "MODL", "VARS", "VNCP", "OREX", "OREL", "UVAL", "MA48", "IR48", "IK48"})
+    places.push_back(whole.find(header));
+  for (const std::size_t at : places) {
     std::string damaged = whole;
     damaged[at] = static_cast<char>(damaged[at] ^ 0x41);
     write("first.lu4", damaged);
