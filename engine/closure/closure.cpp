@@ -228,18 +228,19 @@ struct OldClosure {
   std::string_view kind;  ///< environment, solution or lu
   std::string file;
   bool modifies = false;    ///< further statements change it
-  bool withPivots = false;  ///< of an LU file
+  bool withPivots = false;  ///< the pivots on an LU file serve too
 };
 
 OldClosure oldClosure() {
   struct Form {
     const char* phrase;
     std::size_t kind, file;  // words of the statement
+    bool modifies = false, withPivots = false;
   };
-  constexpr Form forms[] = {{"use lu file", 2, 4},
+  constexpr Form forms[] = {{"use lu file", 2, 4, false, true},
                             {"use environment file", 2, 4},
                             {"take closure from", 4, 6},
-                            {"modify closure from", 4, 6}};
+                            {"modify closure from", 4, 6, true}};
   for (const Form& form : forms) {
     const Statement* const statement = cmgnck(form.phrase);
     if (!statement) continue;
@@ -247,8 +248,8 @@ OldClosure oldClosure() {
       say("%% Found more than one command beginning with \n '{}'\n This should not happen.", form.phrase);
       fail("E-Repeated command not allowed here");
     }
-    OldClosure old{statement, statement->word(form.kind), statement->word(form.file), &form == &forms[3],
-                   &form == &forms[0]};
+    OldClosure old{statement, statement->word(form.kind), statement->word(form.file), form.modifies,
+                   form.withPivots};
     if (old.withPivots && setup::options.solving.transpose) {
       say("\n Cannot use LU file here. Can only take closure from it.");
       fail("E-Cannot use LU file");

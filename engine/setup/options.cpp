@@ -39,6 +39,7 @@ constexpr std::string_view needless[] = {"Auxiliary files",
                                          "share_memory",
                                          "ma48",
                                          "start with",
+                                         "pivots",
                                          "slc system_coefficients",
                                          "CVL system_coefficients"};
 
