@@ -20,10 +20,6 @@ void Simulation::noteStates() {
   if (!complementarities_) complementarities_.emplace(currentData());
 }
 
-void Simulation::changeClosure() {
-  system_.setClosure(closure::exogenous);
-}
-
 /// Subtotals are worked out on one of the two runs and wait during the other.
 void Simulation::takeSubtotals(ComplementarityRun run) {
   const bool areDue = run == options_.complementarities.subtotals;
@@ -41,7 +37,7 @@ bool Simulation::approximateRun() {
   kgpf1.steps = kgpf1.passes = number;
   if (complementarities_) {
     complementarities_->release();
-    changeClosure();
+    system_.setClosure(closure::exogenous);
   }
   if (start_) useData(start_->data);
   start_.reset();
@@ -67,7 +63,7 @@ bool Simulation::approximateRun() {
   approximate_ = calculation.results();
   kgcshs(variables_, approximate_.front(), {kgpf1.done, kgpf1.length});
   complementarities_->hold(start, updatedData());
-  changeClosure();
+  system_.setClosure(closure::exogenous);
   useData(start);
   takeSubtotals(ComplementarityRun::Accurate);
   kgpf1.accurateRun = true;
@@ -90,7 +86,7 @@ bool Simulation::solveApproximately(Calculation& calculation, ApproximateSteps& 
   SolutionParts step = *solved;
   update(pass);
   while (steps.kgcprs(complementarities_->kgcpsc(before, updatedData()))) {
-    step = *solved;
+    step = *solved;  // from the same data, a smaller shock has results that are smaller by as much
     for (Solution& solution : step) {
       for (float& change : solution) change *= static_cast<float>(steps.part());
     }
@@ -108,7 +104,7 @@ void Simulation::finishAccurateRun(SolutionParts& reached, const DataVersion& da
   kgpf1.accurateRun = false;
   if (!complementarities_->agree(data)) attempt_.inRange = false;
   complementarities_->forgetReleases(variables_, reached.front());
-  changeClosure();
+  system_.setClosure(closure::exogenous);
   if (subtotals_.empty()) std::swap(subtotals_, waitingSubtotals_);
   for (std::size_t part = 1; part < approximate_.size(); ++part) {
     if (results_.empty()) {

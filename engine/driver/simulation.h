@@ -77,7 +77,6 @@ class Simulation {
   // Only in models with complementarities:
   bool findsStates() const;
   void noteStates();
-  void changeClosure();
   void takeSubtotals(ComplementarityRun run);
   bool approximateRun();
   bool solveApproximately(Calculation& calculation, ApproximateSteps& steps);
