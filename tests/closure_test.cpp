@@ -91,6 +91,8 @@ TEST_F(ClosureTest, ExplainsMistakes) {
            {"exogenous t(COM COM) ;", "E-Error reading set arguments", "Expected ',' or ')'"},
            {"exogenous t(SRC) ;", "E-Unexpected input in non-recovery mode",
             "not a subset of the required set 'COM'"},
+           {"exogenous t(\"dom\") ;", "E-Unexpected input in non-recovery mode",
+            " exogenous t(\"dom\") ;\n            ?\n"},
            {"exogenous t(\"dom\") ;", "E-Unexpected input in non-recovery mode", "'\"dom\"'"},
            {"exogenous x(COM) ;", "E-Unexpected input in non-recovery mode", "Expected 2 arguments"},
            {"swap t = f ;", "E-Swap failed", "not compatible"},
@@ -115,6 +117,10 @@ TEST_F(ClosureTest, IsSavedAndTakenUpAgain) {
             "t: 1 2 3, delB: 1, f: 1");
   EXPECT_EQ(closure("take closure from environment file first ; exogenous y ;"),
             "E-Error in command file input");
+  EXPECT_EQ(closure("use environment file first ; modify closure from environment file first ; exogenous y;"),
+            "E-Error in command file input");
+  EXPECT_THAT(told, HasSubstr("'use environment file' cannot be used with 'modify closure from'"));
+  EXPECT_EQ(closure("use environment file ;"), "E-Error in command file input");
   EXPECT_EQ(closure("modify closure from environment file first ; save environment file first ;"),
             "E-Modify/Save Environment file must not have same name");
   rxinc1::vcnam(f) = "fp";
@@ -241,6 +247,9 @@ TEST_F(ShockTest, AreRefusedWithAReason) {
             "\"final_level\" statement is not allowed"},
            {"shock t = coefficient PRIZE ;", "E-Not a coeff", "\"PRIZE\" is not a Coefficient"},
            {"shock t = coefficient USE ;", "E-Var and coeff args do not match", "Expect 1 arguments"},
+           {"shock t(MADE) = coefficient USE(MADE) ;", "E-Wrong number of arguments for coeff",
+            "[The statement begins in line 2 of 'run.cmf'.]\n    Coefficient \"USE\" should have 2 "
+            "arguments"},
            {"shock t(MADE) = coefficient PRICE ;", "E-Var and coeff args do not match", "\"COM\""},
            {"shock t 1 2 = coefficient PRICE ;", "E-Var comp numbers not allowed with shock from coeff", ""},
        }) {

@@ -685,6 +685,8 @@ TEST_F(ShopTest, NoDataFileIsEverWrittenOver) {
       shopFiles + updated + "updated file BASE = ./link.har ;\n",    // by another name
       shopFiles + updated + "updated file BASE = new.txt ;\n",       // the same file twice
       shopFiles + updated + "updated file BASE = none/new.har ;\n",  // no such folder
+      shopFiles + updated + "updated file BASE = ;\n",               // no name
+      shopFiles + updated + "updated file BASE new.har ;\n",         // no "="
       shopFiles + updated + "updated file BASE = new.har ;\nfile OTHER = x ;\n",  // no such logical file
       shopFiles + updated + "updated file BASE = new.har ;\nfile BASE = other.har ;\n",  // named twice
       "file BASE = none.har ;\nfile RATES = rates.txt ;\n" + updated +

@@ -83,45 +83,48 @@ class NumberList {
   std::string text_;
 };
 
-/// Positions in the wanted set that an argument stands for; none, and the user told, when there are none.
-std::optional<std::vector<int>> positionsOf(const NamedArguments::Argument& argument, int number,
-                                            int variable) {
-  const int wanted = rxinc1::variableSet(variable, number);
+/// Positions in the wanted set that an argument stands for; nothing when it isn't in it.
+std::optional<std::vector<int>> positionsOf(const NamedArguments::Argument& argument, int wanted) {
   if (argument.set == 0) {
     const int position = rxinc5::elementPosition(wanted, argument.element);
     if (position > 0) return std::vector<int>{position};
   } else if (klsmis(argument.set, wanted, Relations::WithoutReports)) {
     return positionsIn(argument.set, wanted);
   }
-  say("\n Argument number {} of variable '{}' is '{}'.\n  This is not {} of the required set '{}'.", number,
-      rxinc1::vcnam(variable), shownArgument(argument), argument.set == 0 ? "an element" : "a subset",
-      rxinc5::stnm(wanted));
   return std::nullopt;
 }
 
-/// The components that arguments pick, the first argument running fastest.
-std::vector<int> clcmpa(const std::vector<NamedArguments::Argument>& arguments, int variable) {
+/// The components that the arguments at a word pick, the first argument running fastest.
+std::vector<int> clcmpa(const Statement& statement, std::size_t word,
+                        const std::vector<NamedArguments::Argument>& arguments, int variable) {
   Routine here{"CLCMPA"};
   const int expected = rxinc1::vcnind(variable);
-  bool fits = static_cast<int>(arguments.size()) == expected;
-  if (!fits) {
+  if (static_cast<int>(arguments.size()) != expected) {
+    cmsep(statement, word);
     say("\n Expected {} arguments for variable '{}',\n but found {}.", expected, rxinc1::vcnam(variable),
         arguments.size());
+    fail("E-Unexpected input in non-recovery mode");
   }
   std::vector<int> components{1};
   int stride = 1;
-  for (int k = 1; fits && k <= expected; ++k) {
-    const auto positions = positionsOf(arguments[static_cast<std::size_t>(k - 1)], k, variable);
-    fits = positions.has_value();
-    if (!fits) break;
+  for (int k = 1; k <= expected; ++k) {
+    const NamedArguments::Argument& argument = arguments[static_cast<std::size_t>(k - 1)];
+    const int set = rxinc1::variableSet(variable, k);
+    const auto positions = positionsOf(argument, set);
+    if (!positions) {
+      cmsep(statement, word);
+      say("\n Argument number {} of variable '{}' is '{}'.\n  This is not {} of the required set '{}'.", k,
+          rxinc1::vcnam(variable), shownArgument(argument), argument.set == 0 ? "an element" : "a subset",
+          rxinc5::stnm(set));
+      fail("E-Unexpected input in non-recovery mode");
+    }
     std::vector<int> next;
     for (const int position : *positions) {
       for (const int component : components) next.push_back(component + stride * (position - 1));
     }
     components = std::move(next);
-    stride *= rxinc5::ssz(rxinc1::variableSet(variable, k));
+    stride *= rxinc5::ssz(set);
   }
-  if (!fits) fail("E-Unexpected input in non-recovery mode");
   return components;
 }
 
@@ -147,7 +150,7 @@ Choice choiceByArguments(const Statement& statement, std::size_t word) {
   choice.variable = existingVariable(statement, word, std::string_view(text).substr(0, open));
   choice.all = false;
   choice.byArguments = true;
-  choice.components = clcmpa(arguments.list, choice.variable);
+  choice.components = clcmpa(statement, word, arguments.list, choice.variable);
   for (const auto& argument : arguments.list) {
     if (argument.set > 0) choice.sets.push_back(argument.set);
   }

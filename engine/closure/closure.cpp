@@ -222,66 +222,72 @@ bool ensum(const Selection& exogenous) {
 
 namespace {
 
-/// The closure of an earlier run that the Command file names.
-struct OldClosure {
-  const Statement* statement = nullptr;
-  std::string_view kind;  ///< environment, solution or lu
-  std::string file;
-  bool modifies = false;    ///< further statements change it
+/// A statement that names the closure of an earlier run.
+struct OldClosureForm {
+  std::string_view phrase;
+  std::size_t kind, file;   ///< words of the statement: environment, solution or lu, and the name
+  bool modifies = false;    ///< further statements change the closure
   bool withPivots = false;  ///< the pivots on an LU file serve too
 };
+constexpr OldClosureForm oldClosureForms[] = {{"use lu file", 2, 4, false, true},
+                                              {"use environment file", 2, 4},
+                                              {"take closure from", 4, 6},
+                                              {"modify closure from", 4, 6, true}};
 
-OldClosure oldClosure() {
-  struct Form {
-    const char* phrase;
-    std::size_t kind, file;  // words of the statement
-    bool modifies = false, withPivots = false;
-  };
-  constexpr Form forms[] = {{"use lu file", 2, 4, false, true},
-                            {"use environment file", 2, 4},
-                            {"take closure from", 4, 6},
-                            {"modify closure from", 4, 6, true}};
-  for (const Form& form : forms) {
-    const Statement* const statement = cmgnck(form.phrase);
-    if (!statement) continue;
-    if (cmgnck(form.phrase)) {
-      say("%% Found more than one command beginning with \n '{}'\n This should not happen.", form.phrase);
-      fail("E-Repeated command not allowed here");
-    }
-    OldClosure old{statement, statement->word(form.kind), statement->word(form.file), form.modifies,
-                   form.withPivots};
-    if (old.withPivots && setup::options.solving.transpose) {
-      say("\n Cannot use LU file here. Can only take closure from it.");
-      fail("E-Cannot use LU file");
-    }
-    if (!old.modifies && (isGiven("exogenous") || isGiven("endogenous") || isGiven("swap"))) {
-      say(" %% Error in command file syntax \n '{}' cannot be used with statements: \n  'exogenous...' "
-          "'endogenous...' 'swap...'\n To modify a existing closure, the statement is :\n  'modify closure "
-          "from .....'",
-          form.phrase);
-      fail("E-Error in command file input");
-    }
-    return old;
+/// Refuses statements that can't stand beside one that has been taken.
+void checkAlone(const OldClosureForm& form) {
+  if (isGiven(form.phrase)) {
+    say("%% Found more than one command beginning with \n '{}'\n This should not happen.", form.phrase);
+    fail("E-Repeated command not allowed here");
   }
-  return {};
+  const auto* const other = std::ranges::find_if(oldClosureForms, isGiven, &OldClosureForm::phrase);
+  if (other != std::end(oldClosureForms)) {
+    say(" %% Error in command file syntax \n '{}' cannot be used with '{}'.\n A closure can be taken from "
+        "one file only.",
+        form.phrase, other->phrase);
+    fail("E-Error in command file input");
+  }
+  if (form.modifies || !(isGiven("exogenous") || isGiven("endogenous") || isGiven("swap"))) return;
+  say(" %% Error in command file syntax \n '{}' cannot be used with statements: \n  'exogenous...' "
+      "'endogenous...' 'swap...'\n To modify a existing closure, the statement is :\n  'modify closure "
+      "from .....'",
+      form.phrase);
+  fail("E-Error in command file input");
 }
 
-Selection closureOf(const OldClosure& old) {
-  if (sameName(old.kind, "solution")) {
+Selection closureOf(const OldClosureForm& form, const Statement& statement) {
+  const std::string& kind = statement.word(form.kind);
+  if (sameName(kind, "solution")) {
     say("\nSOLUTION FILE TO BE USED\n------------------------");
-    return rdensl(withSuffix(fileNameIn(old.file, ovsuf("sln")), ovsuf("sln")));
+    return rdensl(withSuffix(fileNameAt(statement, form.file, ovsuf("sln")), ovsuf("sln")));
   }
-  const bool isLu = sameName(old.kind, "lu");
+  const bool isLu = sameName(kind, "lu");
   const std::string_view suffix = isLu ? ovsuf("lu") : ovsuf("env");
   say("\n{} FILE TO BE USED\n{}", isLu ? "LU" : "ENVIRONMENT", std::string(isLu ? 18 : 27, '-'));
-  const std::string name = withSuffix(fileNameIn(old.file, suffix), suffix);
-  if (old.withPivots) {
+  const std::string name = withSuffix(fileNameAt(statement, form.file, suffix), suffix);
+  if (form.withPivots) {
     closure::oldLuFile = name;
   } else if (isLu) {
     say("\n (Will calculate LU decomposition of LHS matrix from scratch - not reading\n  it from the old LU "
         "file accessed.)");
   }
   return rden4(name);
+}
+
+/// Begins with the closure of an earlier run if the Command file names one; answers by which statement.
+const OldClosureForm* takeOldClosure() {
+  for (const OldClosureForm& form : oldClosureForms) {
+    const Statement* const statement = cmgnck(form.phrase);
+    if (!statement) continue;
+    if (form.withPivots && setup::options.solving.transpose) {
+      say("\n Cannot use LU file here. Can only take closure from it.");
+      fail("E-Cannot use LU file");
+    }
+    checkAlone(form);
+    closure::exogenous = closureOf(form, *statement);
+    return &form;
+  }
+  return nullptr;
 }
 
 /// Explains a closure that the system can't be solved with, and fails.
@@ -302,10 +308,9 @@ Selection closureOf(const OldClosure& old) {
 
 void enini() {
   Routine here{"ENINI"};
-  const OldClosure old = oldClosure();
-  if (old.statement) closure::exogenous = closureOf(old);
-  if (!old.statement || old.modifies) {
-    ClosureBuilder builder(old.modifies);
+  const OldClosureForm* const old = takeOldClosure();
+  if (!old || old->modifies) {
+    ClosureBuilder builder(old != nullptr);
     for (const Statement* statement : takeAll({"exogenous", "endogenous", "swap", "rest"}))
       builder.carryOut(*statement);
     builder.finish();

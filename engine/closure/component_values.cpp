@@ -35,16 +35,9 @@ std::string textAfter(const Statement& statement, std::string_view keyword, std:
 
 }  // namespace
 
-void expectWord(const Statement& statement, std::size_t word, std::string_view wanted) {
-  if (sameName(statement.word(word), wanted)) return;
-  cmsep(statement, word, "Syntax");
-  say("\n %% Expected '{}' but found '{}'.", wanted, statement.word(word));
-  fail("E-Error in command file input");
-}
-
 FileReference readFileReference(const Statement& statement, std::size_t word) {
   expectWord(statement, word, "file");
-  FileReference reference{fileNameIn(statement.word(word + 1)), {}, {}, word + 2};
+  FileReference reference{fileNameAt(statement, word + 1), {}, {}, word + 2};
   reference.header = textAfter(statement, "header", 4, reference.next);
   if (!reference.header.empty()) reference.slice = textAfter(statement, "slice", 12, reference.next);
   return reference;

@@ -19,8 +19,5 @@ FileReference readFileReference(const Statement& statement, std::size_t word);
 /// The values there, in the order of components.
 har::Reals valuesOnFile(const FileReference& reference);
 
-/// Fails unless the statement says this at a word.
-void expectWord(const Statement& statement, std::size_t word, std::string_view wanted);
-
 /// x = zero|nonzero|positive|negative value on file ...: the components whose values are so.
 Choice choiceByValues(const Statement& statement, std::size_t word);

@@ -125,7 +125,8 @@ Selection cmchss(std::string_view purpose, const Candidates& candidates, const S
   const auto statements = takeAll({purpose});
   ComponentChooser chooser(purpose, candidates);
   if (statements.empty()) chooser.chosen() = otherwise;
-  for (const Statement* statement : statements) chooser.read(*statement, wordsOf(purpose).size() + 1);
+  for (const Statement* statement : statements)
+    expectWord(*statement, chooser.read(*statement, wordsOf(purpose).size() + 1), ";");
   tellTotal(purpose, chooser.chosen());
   return std::move(chooser.chosen());
 }

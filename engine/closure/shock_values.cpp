@@ -122,32 +122,36 @@ class CoefficientValues {
   }
 
  private:
-  [[noreturn]] void refuse(std::string_view code) const {
+  /// Shows the statement, says what is wrong and fails.
+  template <class... Values>
+  [[noreturn]] void refuse(std::string_view code, messages::Text<std::type_identity_t<Values>...> text,
+                           const Values&... values) const {
     cmsep(part_.statement, word_);
+    say(text, values...);
     fail(code);
   }
 
   void findCoefficient() {
     if (!part_.choice.all && !part_.choice.byArguments) {
-      say("    Sorry, component numbers after the variable are not\n      allowed when taking shocks from a "
+      refuse(
+          "E-Var comp numbers not allowed with shock from coeff",
+          "    Sorry, component numbers after the variable are not\n      allowed when taking shocks from a "
           "coefficient.");
-      refuse("E-Var comp numbers not allowed with shock from coeff");
     }
     const std::string& text = part_.statement.word(word_);
     name_ = text.substr(0, text.find('('));
     const auto found = klsmcv(name_);
     if (!found || found->kind != Quantity::Coefficient) {
-      say("    Sorry, \"{}\" is not a Coefficient.", name_);
-      refuse("E-Not a coeff");
+      refuse("E-Not a coeff", "    Sorry, \"{}\" is not a Coefficient.", name_);
     }
     number_ = found->number;
     if (rxinc1::cspostsim(number_) == 'y') {
-      say("    Sorry, post-simulation Coefficients cannot be used here.");
-      refuse("E-Postsim coefficients not allowed");
+      refuse("E-Postsim coefficients not allowed",
+             "    Sorry, post-simulation Coefficients cannot be used here.");
     }
     if (number_ > rxinc1::nucs) {
-      say("    Sorry, system-initiated Coefficients cannot be used here.");
-      refuse("E-System-initiated coefficients not allowed");
+      refuse("E-System-initiated coefficients not allowed",
+             "    Sorry, system-initiated Coefficients cannot be used here.");
     }
     for (int k = 1; k <= rxinc1::csnind(number_); ++k) over_.push_back(rxinc1::coefficientSet(number_, k));
     elements_.resize(over_.size());
@@ -156,24 +160,24 @@ class CoefficientValues {
   std::size_t readArguments() {
     const NamedArguments arguments = cmgas(part_.statement, word_);
     if (arguments.list.size() != over_.size()) {
-      say("   Coefficient \"{}\" should have {} arguments,\n    but it has {} arguments in the above "
-          "statement.",
-          name_, over_.size(), arguments.list.size());
-      refuse("E-Wrong number of arguments for coeff");
+      refuse("E-Wrong number of arguments for coeff",
+             "   Coefficient \"{}\" should have {} arguments,\n    but it has {} arguments in the above "
+             "statement.",
+             name_, over_.size(), arguments.list.size());
     }
     for (std::size_t k = 0; k < over_.size(); ++k) {
       const NamedArguments::Argument& argument = arguments.list[k];
       const int wanted = over_[k];
       if (argument.set == 0) elements_[k] = rxinc5::elementPosition(wanted, argument.element);
       if (argument.set == 0 && elements_[k] == 0) {
-        say("  Sorry, element \"{}\" is not in the expected set \"{}\".", argument.element,
-            rxinc5::stnm(wanted));
-        refuse("E-Element not in expected set");
+        refuse("E-Element not in expected set", "  Sorry, element \"{}\" is not in the expected set \"{}\".",
+               argument.element, rxinc5::stnm(wanted));
       }
       if (argument.set > 0 && !klsmis(argument.set, wanted, Relations::WithoutReports)) {
-        say("  Sorry, argument number {}, \"{}\", of \"{}\" is not a subset\n    of the expected set \"{}\".",
+        refuse(
+            "E-Not a subset",
+            "  Sorry, argument number {}, \"{}\", of \"{}\" is not a subset\n    of the expected set \"{}\".",
             k + 1, rxinc5::stnm(argument.set), name_, rxinc5::stnm(wanted));
-        refuse("E-Not a subset");
       }
       over_[k] = argument.set;
     }
@@ -192,22 +196,25 @@ class CoefficientValues {
     for (std::vector<int>* sets : {&wanted, &found})
       std::erase_if(*sets, [](int set) { return set == 0 || rxinc5::ssz(set) == 1; });
     if (found == wanted) return;
+    constexpr std::string_view code = "E-Var and coeff args do not match";
     if (found.size() != wanted.size()) {
-      say("    Sorry, the number of arguments in coeff \"{}\" is not as\n     expected. Expect {} arguments "
+      refuse(
+          code,
+          "    Sorry, the number of arguments in coeff \"{}\" is not as\n     expected. Expect {} arguments "
           "(after ignoring \n     elements and sets of size 1).",
           name_, wanted.size());
-    } else {
-      const auto [theirs, ours] = std::ranges::mismatch(found, wanted);
-      say("    Sorry, argument \"{}\" of \"{}\"\n     (after ignoring elements and sets of size 1)\n     is "
-          "not identical to (ie, has a different name from)\n     the corresponding argument \"{}\" of the "
-          "variable \"{}\".",
-          rxinc5::stnm(*theirs), name_, rxinc5::stnm(*ours), rxinc1::vcnam(v));
-      if (part_.selecting) {
-        say("     [Remember that, in the \"select from\" case it is the sets\n      over which the whole "
-            "variable ranges which matter.]");
-      }
     }
-    refuse("E-Var and coeff args do not match");
+    const auto [theirs, ours] = std::ranges::mismatch(found, wanted);
+    cmsep(part_.statement, word_);
+    say("    Sorry, argument \"{}\" of \"{}\"\n     (after ignoring elements and sets of size 1)\n     is "
+        "not identical to (ie, has a different name from)\n     the corresponding argument \"{}\" of the "
+        "variable \"{}\".",
+        rxinc5::stnm(*theirs), name_, rxinc5::stnm(*ours), rxinc1::vcnam(v));
+    if (part_.selecting) {
+      say("     [Remember that, in the \"select from\" case it is the sets\n      over which the whole "
+          "variable ranges which matter.]");
+    }
+    fail(code);
   }
 
   const ValuePart& part_;

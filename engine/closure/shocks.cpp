@@ -8,7 +8,6 @@
 
 #include "closure/choice.h"
 #include "closure/closure.h"
-#include "closure/component_values.h"
 #include "closure/shock_values.h"
 #include "manual/references.h"
 #include "registry/components.h"

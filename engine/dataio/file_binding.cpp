@@ -47,6 +47,14 @@ int logicalFile(const Statement& statement, const Role& role) {
   fail("E-Unknown logical file name");
 }
 
+/// The name that a statement gives: file BASE = base.har ;
+std::string nameIn(const Statement& statement, const Role& role) {
+  expectWord(statement, role.nameAt + 1, "=");
+  std::string name = fileNameAt(statement, role.nameAt + 2);
+  expectWord(statement, role.nameAt + 3, ";");
+  return name;
+}
+
 void notNeeded(const Role& role, int file) {
   say("  Thus a statement of the form\n  \"{} {} = ... ;\"\n is not needed in your Command file.",
       role.phrase, rxinc5::fllnam(file));
@@ -69,7 +77,7 @@ void takeNames(const Role& role) {
           role.version, logicalName);
       fail(role.twice);
     }
-    name = fileNameIn(statement->word(role.nameAt + 2));
+    name = nameIn(*statement, role);
     if (role.slot == original.slot && rxinc5::fltyp(file) == "wuv") {
       say("\n %% For information only. Logical file '{}' is only to hold updated values.", logicalName);
       notNeeded(role, file);
@@ -275,7 +283,7 @@ void bindIntermediate(const Options& options, std::vector<UsedFile>& files) {
           statement->word(updated.nameAt));
       fail("E-Intermediate file name specified twice");
     }
-    stem = fileNameIn(statement->word(updated.nameAt + 2));
+    stem = nameIn(*statement, updated);
   }
   takeWord("intermediate extra data =");
   if (options.sup == 'n') return;

@@ -5,7 +5,6 @@
 #include <algorithm>
 
 #include "closure/choice.h"
-#include "closure/component_values.h"
 #include "dataio/number_input.h"
 #include "dialogue/command_help.h"
 #include "registry/rxinc1.h"

@@ -210,6 +210,13 @@ void cmsepc(const Statement& statement, std::size_t place, std::string_view kind
   say(" [The statement begins in line {} of \b'{}'.]", statement.line, ovcm::commandFile.string());
 }
 
+void expectWord(const Statement& statement, std::size_t n, std::string_view wanted) {
+  if (sameName(statement.word(n), wanted)) return;
+  cmsep(statement, n, "Syntax");
+  say("\n %% Expected '{}' but found '{}'.", wanted, statement.word(n));
+  fail("E-Error in command file input");
+}
+
 std::optional<std::string> kgcmrt() {
   const std::string name = ovcm::commandFile.string();
   if (name.size() <= 4 || !sameName(name.substr(name.size() - 4), ".cmf")) return {};
@@ -244,4 +251,11 @@ std::string fileNameIn(std::string_view value, std::string_view suffix) {
     name.resize(name.size() - suffix.size());
   }
   return name;
+}
+
+std::string fileNameAt(const Statement& statement, std::size_t n, std::string_view suffix) {
+  if (n < statement.words.size()) return fileNameIn(statement.word(n), suffix);
+  cmsep(statement, n, "Syntax");
+  say("\n %% Expected a file name but found ';'.");
+  fail("E-Error in command file input");
 }

@@ -77,11 +77,17 @@ std::optional<bool> cmpyn(std::string_view phrase, std::string_view yesText, std
 /// "<cmf>". A suffix that is given (".sl4") is taken off if it is there.
 std::string fileNameIn(std::string_view value, std::string_view suffix = {});
 
+/// The same for word n of a statement, which must be there.
+std::string fileNameAt(const Statement& statement, std::size_t n, std::string_view suffix = {});
+
 /// A file name as it stands in a statement. One that no statement can hold is refused.
 std::string quotedName(std::string_view name);
 
 /// The name of the Command file without ".cmf"; nothing when it doesn't end so.
 std::optional<std::string> kgcmrt();
+
+/// Fails unless the statement says this at word n.
+void expectWord(const Statement& statement, std::size_t n, std::string_view wanted);
 
 /// Shows a statement with a mark under word n and tells its number and line. The caller then tells what is
 /// wrong and fails.
