@@ -1,53 +1,18 @@
-// Sections of arrays. An argument over a subset finds its places in the full array through the recorded
-// subset relations, also through several of them, one after the other.
+// Sections of arrays.
 
 #include "dataio/section.h"
 
 #include <algorithm>
-#include <numeric>
 
 #include "registry/rxinc1.h"
 #include "registry/rxinc5.h"
-#include "registry/sets.h"
+#include "registry/subsets.h"
 #include "support/failure.h"
-#include "support/messages.h"
 
 namespace {
 
 int setOf(Quantity kind, int number, int k) {
   return kind == Quantity::Coefficient ? rxinc1::coefficientSet(number, k) : rxinc1::variableSet(number, k);
-}
-
-/// The relations that lead from a set up to a larger one; the shortest way. Empty when there is none.
-std::vector<int> wayUp(int small, int big) {
-  std::vector<std::vector<int>> ways{{}};
-  std::vector<int> reached{small};
-  for (std::size_t at = 0; at < reached.size(); ++at) {
-    for (int relation = 1; relation <= rxinc5::numss; ++relation) {
-      if (rxinc5::ssltsn(relation) != reached[at] || rxinc5::ssmpst(relation) == 0) continue;
-      const int next = rxinc5::ssbgsn(relation);
-      if (std::ranges::find(reached, next) != reached.end()) continue;
-      reached.push_back(next);
-      ways.push_back(ways[at]);
-      ways.back().push_back(relation);
-      if (next == big) return ways.back();
-    }
-  }
-  return {};
-}
-
-std::vector<int> positionsOf(int small, int big) {
-  const std::vector<int> way = wayUp(small, big);
-  if (way.empty()) {
-    say("LocalArgSetNo={}, FullArgSetNo={}", small, big);
-    failInternally("E-Not a subset");
-  }
-  std::vector<int> positions(static_cast<std::size_t>(rxinc5::ssz(small)));
-  std::iota(positions.begin(), positions.end(), 1);
-  for (int relation : way) {
-    for (int& position : positions) position = registry::positionInBigSet(relation, position);
-  }
-  return positions;
 }
 
 /// Visits the places of a section in the full array, in the order of its values.
@@ -97,7 +62,7 @@ Section sectionOf(Quantity kind, int number, const std::vector<int>& over, const
       require(element <= section.full(k), "E-Invalid input ArgSet/EltNo information");
       section.positions[i] = {element};
     } else if (shown != own) {
-      section.positions[i] = positionsOf(shown, own);
+      section.positions[i] = positionsIn(shown, own);
     }
     section.sizes(k) = element > 0 ? 1 : rxinc5::ssz(shown);
     if (element > 0 || shown != own) section.isWhole = false;

@@ -113,9 +113,8 @@ WholeMatrix rdeq4(const std::filesystem::path& name) {
 
   WholeMatrix matrix;
   matrix.reserve(values.size());
-  if (start.front() != 1) start.front() = 0;  // entries before the first column
   for (std::size_t j = 0; j + 1 < start.size(); ++j) {
-    if (start[j] < 1 || start[j] > start[j + 1] || start[j + 1] > entries + 1) {
+    if (start.front() != 1 || start[j] > start[j + 1] || start[j + 1] > entries + 1) {
       say(" **STOP because inconsistent column pointer (COLPTR) input.\n When I = {} COLPTR(I) = {}\n but "
           "COLPTR(I+1) = {}.\n",
           j + 1, start[j], start[j + 1]);

@@ -119,13 +119,10 @@ void readValues(har::Reader& file) {
   }
 }
 
-/// Which coefficients have values, and how their data were called and laid out.
+/// How the data that the model reads were called and laid out.
 void readColumns(har::Reader& file) {
-  const std::vector<std::string> calculated = file.texts("CSCL", rxinc1::numcs),
-                                 orders = file.texts("RDTX", rxinc1::numrd);
-  const auto letter = [](const std::string& text) { return text.empty() ? ' ' : text.front(); };
-  std::ranges::transform(calculated, rxinc1::cscalc.begin(), letter);
-  std::ranges::transform(orders, rxinc1::rdtxor.begin(), letter);
+  std::ranges::transform(file.texts("RDTX", rxinc1::numrd), rxinc1::rdtxor.begin(),
+                         [](const std::string& text) { return text.empty() ? ' ' : text.front(); });
   std::ranges::copy(file.texts("RDLN", rxinc1::numrd), rxinc1::rdlnm.begin());
 }
 
@@ -140,7 +137,6 @@ void startFromValues(const std::filesystem::path& slcFile) {
   readSubsets(file);
   ssalac();
   readValues(file);
-  rxinc1::cscalc.resize(rxinc1::numcs);
   readColumns(file);
   skipReads();
 }

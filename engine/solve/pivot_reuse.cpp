@@ -160,10 +160,7 @@ class Factorisation {
     report_.reused = reuse();
     if (!report_.reused) analyse();
     if (report_.singular) return;
-    const lu::Factors& factors = memory_.factors;
-    report_.entries = static_cast<int>(factors.row.size());
-    report_.blocks = static_cast<int>(factors.order.blocks.size());
-    report_.factorEntries = factors.entries();
+    report_.blocks = static_cast<int>(memory_.factors.order.blocks.size());
     if (position_.pass == 1 && position_.calculation == 1) memory_.first = memory_.latest;
   }
 

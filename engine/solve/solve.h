@@ -49,9 +49,9 @@ struct SolvePosition {
   int subtotals = 0;
   bool firstSubinterval = true;     ///< until the second subinterval begins
   bool complementarityRun = false;  ///< approximate or accurate: nothing is carried over to a first pass
-  bool newton = false;         ///< a Newton correction
-  int eulerSteps = 0;          ///< steps before the Newton correction
-  bool compareSizes = true;    ///< false when this step can't be compared with the last one
+  bool newton = false;              ///< a Newton correction
+  int eulerSteps = 0;               ///< steps before the Newton correction
+  bool compareSizes = true;         ///< false when this step can't be compared with the last one
   bool automaticAccuracy = false;
   double completed = 0, share = 1;  ///< of the whole simulation: before and by this subinterval
 };
@@ -70,11 +70,9 @@ struct SolveReport {
   std::vector<int> idleRows, idleColumns;  ///< structurally singular: equations that have no use, and as many
                                            ///< variables that can't be solved for
   bool reused = false;  ///< known pivots served, else the left-hand side was analysed afresh
-  int entries = 0;      ///< positions factorised
   int blocks = 0;       ///< diagonal blocks
-  std::int64_t factorEntries = 0;
-  int inaccurate = 0;  ///< equations not satisfied very accurately, over all right-hand sides
-  float size = 0;      ///< sum of the absolute values of the solution for the whole shock
+  int inaccurate = 0;   ///< equations not satisfied very accurately, over all right-hand sides
+  float size = 0;       ///< sum of the absolute values of the solution for the whole shock
 };
 
 /// What lives from pass to pass: positions seen so far, their pivots and the structure of the factors, for

@@ -1,0 +1,28 @@
+#pragma once
+// Rows or columns of a matrix that hold nothing, or only zeros: no system with them can be solved.
+
+#include <algorithm>
+#include <functional>
+#include <string>
+#include <vector>
+
+#include "support/messages.h"
+
+enum class Content : char { Nothing, Zeros, Values };
+
+/// What each row, or each column, holds. They count from one.
+class LineContents {
+ public:
+  explicit LineContents(int lines) : contents_(static_cast<std::size_t>(lines)) {}
+
+  void add(int line, float value) {
+    Content& content = contents_[static_cast<std::size_t>(line - 1)];
+    content = std::max(content, value == 0 ? Content::Zeros : Content::Values);
+  }
+
+  /// Names those with this content under a heading; answers whether there are any.
+  bool tell(Content content, messages::Text<> heading, const std::function<std::string(int)>& nameOf) const;
+
+ private:
+  std::vector<Content> contents_;
+};
