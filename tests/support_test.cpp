@@ -5,6 +5,7 @@
 #include <gtest/gtest.h>
 
 #include <cmath>
+#include <csignal>
 #include <fstream>
 #include <sstream>
 
@@ -206,6 +207,29 @@ TEST_F(Support, LogFileHoldsTheRunFromItsFirstLine) {
   EXPECT_THAT(shown, HasSubstr("completed without error"));
 }
 
+TEST_F(Support, LogFileMayKeepItsTemporaryName) {
+  const std::string shown = shownBy([] {
+    ovtlog();
+    say("from the start");
+    EXPECT_TRUE(ovplog("./ovxx1.log", false));
+    ovstop("");
+  });
+  EXPECT_THAT(contents("ovxx1.log"), HasSubstr("\n from the start\n"));
+  EXPECT_THAT(contents("ovxx1.log"), HasSubstr("  This run ended at "));
+  EXPECT_THAT(shown, Not(HasSubstr("has been deleted")));
+}
+
+TEST_F(Support, NameThatNoFileCanHaveIsRefused) {
+  const std::string name(300, 'x');
+  TextFile file;
+  const std::string shown = shownBy([&] {
+    EXPECT_FALSE(file.open(name, TextFile::Mode::Read));
+    EXPECT_EQ(failureOf([&] { file.open(name, TextFile::Mode::Create); }), "E-Unable to create a new file");
+    EXPECT_FALSE(ovplog(name, false));
+  });
+  EXPECT_THAT(shown, HasSubstr("The reason is: File name too long."));
+}
+
 TEST_F(Support, RunWithoutLogFileLeavesNone) {
   shownBy([] {
     ovtlog();
@@ -352,6 +376,8 @@ TEST_F(Support, OtherProgramsRunWithoutAShell) {
   sleeper.stop();
   EXPECT_FALSE(sleeper.running());
   shownBy([] { EXPECT_EQ(failureOf([] { ChildProcess("/no/such", {}); }), "E-Unable to start a program"); });
+  signal(SIGCHLD, SIG_IGN);  // as a careless parent may leave it
+  EXPECT_EQ(ChildProcess([] { return 3; }).wait(), 3);
 }
 
 TEST_F(Support, GuardedIntegerArithmetic) {

@@ -58,12 +58,15 @@ fs::path ovtmpn(std::string_view suffix) {
   return {};
 }
 
-NewFile::NewFile(const fs::path& name) : name_(fs::is_symlink(name) ? realName(name) : name) {
-  if (fs::exists(name_) && !fs::is_regular_file(name_) && !fs::is_directory(name_)) {
+NewFile::NewFile(const fs::path& name) : name_(name) {
+  std::error_code ignored;  // a name that can't be one is refused when the file is created
+  if (fs::is_symlink(name, ignored)) name_ = realName(name);
+  const fs::file_status there = fs::status(name_, ignored);
+  if (fs::exists(there) && !fs::is_regular_file(there) && !fs::is_directory(there)) {
     workingName_ = name_;  // a device takes what is written as it comes
     return;
   }
-  int error = fs::is_directory(name_) ? EISDIR : EEXIST;
+  int error = fs::is_directory(there) ? EISDIR : EEXIST;
   for (int i = 1; i <= 99 && error == EEXIST; ++i) {
     workingName_ = filled("{}.new{}", name_.string(), i == 1 ? "" : std::to_string(i));
     error = create(workingName_);

@@ -61,19 +61,21 @@ void writeHeader() {
 /// Gives the LOG file another name. On another disk, and where no ordinary file lies, its lines are copied.
 bool moveLog(const fs::path& path) {
   std::error_code error;
-  if (!fs::exists(path) || fs::is_regular_file(path)) fs::rename(name, path, error);
-  if (error && error != std::errc::cross_device_link) {
-    errno = error.value();
-    return false;
+  const fs::file_status there = fs::status(path, error);
+  if (!fs::exists(there) || fs::is_regular_file(there)) {
+    fs::rename(name, path, error);
+    if (!error) return true;
+    if (error != std::errc::cross_device_link) {
+      errno = error.value();
+      return false;
+    }
   }
-  if (fs::exists(name)) {
-    Stream moved = openLog(path);
-    if (!moved) return false;
-    std::ifstream lines(name);
-    for (std::string line; std::getline(lines, line);) std::fprintf(moved.get(), "%s\n", line.c_str());
-    logFile = std::move(moved);
-    fs::remove(name);
-  }
+  Stream moved = openLog(path);
+  if (!moved) return false;
+  std::ifstream lines(name);
+  for (std::string line; std::getline(lines, line);) std::fprintf(moved.get(), "%s\n", line.c_str());
+  logFile = std::move(moved);
+  fs::remove(name);
   return true;
 }
 
@@ -108,7 +110,8 @@ void ovtlog() {
 
 bool ovplog(const fs::path& path, bool onlyToLog) {
   Routine here{"OVPLOG"};
-  const bool replaces = fs::is_regular_file(path);
+  std::error_code ignored;
+  const bool replaces = fs::is_regular_file(path, ignored) && realName(path) != realName(name);
   const bool hadLog = logFile != nullptr;
   if (!hadLog) logFile = openLog(path);
   if (hadLog ? !moveLog(path) : !logFile) {

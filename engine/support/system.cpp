@@ -19,6 +19,14 @@
 #include "support/failure.h"
 #include "support/messages.h"
 
+namespace {
+/// Who started the program may have left it deaf to the ends of its children, which could not be awaited
+/// then.
+void hearOfEnds() {
+  signal(SIGCHLD, SIG_DFL);
+}
+}  // namespace
+
 std::filesystem::path programPath() {
   return std::filesystem::read_symlink("/proc/self/exe");
 }
@@ -31,6 +39,7 @@ const std::filesystem::path& getovdir() {
 
 ChildProcess::ChildProcess(const std::filesystem::path& program, const std::vector<std::string>& arguments,
                            const std::filesystem::path& output) {
+  hearOfEnds();
   std::string name = program.string();
   std::vector<std::string> words = arguments;
   std::vector<char*> argv = {name.data()};
@@ -53,6 +62,7 @@ ChildProcess::ChildProcess(const std::filesystem::path& program, const std::vect
 }
 
 ChildProcess::ChildProcess(const std::function<int()>& work) {
+  hearOfEnds();
   std::fflush(stdout);  // what waits there is told once
   const pid_t parent = getpid();
   process_ = fork();

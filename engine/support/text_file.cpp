@@ -14,7 +14,7 @@ bool TextFile::open(const fs::path& name, Mode mode, int width) {
   if (mode == Mode::Create) new_ = NewFile(name);
   const fs::path place = mode == Mode::Create ? new_.workingName() : placeOf(name);
   const char* const how = mode == Mode::Read ? "r" : mode == Mode::Create ? "w" : "r+";
-  if (fs::is_directory(place)) {
+  if (std::error_code ignored; fs::is_directory(place, ignored)) {
     errno = EISDIR;
   } else {
     file_.reset(std::fopen(place.c_str(), how));
