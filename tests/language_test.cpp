@@ -69,6 +69,14 @@ TEST(Language, ReadsATinyModel) {
   EXPECT_EQ(model.shocksAfter, 2);
 }
 
+TEST(Language, DefaultsOfZeroDivisionsHoldInConditionsToo) {
+  const Model model = read(std::string(shop) +
+                           "Coefficient (all,h,HOU) HUNGRY(h);\n"
+                           "Zerodivide 0/0 default 0;\n"
+                           "Formula (all,h,HOU: SPEND(\"food\",h)/INCOME(h) > 0.5) HUNGRY(h) = 1;\n");
+  EXPECT_EQ(model.formulas.back().zeroDivide, ZeroDivide::ZeroByZero);
+}
+
 std::vector<std::string> termsOf(const Model& model) {
   std::vector<std::string> terms;
   for (const Equation& equation : model.equations) {
@@ -84,11 +92,11 @@ std::vector<std::string> termsOf(const Model& model) {
 
 TEST(Language, TakesEquationsApart) {
   const Model model = read(shop);
-  EXPECT_THAT(termsOf(model),
-              ElementsAre("E_x(h,HOU)(c,COM) 1 * x(c,h) record", "E_x(h,HOU)(c,COM) 1 * p(c) record",
-                          "E_x(h,HOU)(c,COM) -1 * y(h) record",
-                          "E_y(h,HOU) (c,COM)-SPEND(c,h)*(SHARE(c,h) + 1) * x(c,h)",
-                          "E_y(h,HOU) 100 * y(h) record"));
+  EXPECT_THAT(
+      termsOf(model),
+      ElementsAre("E_x(h,HOU)(c,COM) 1 * x(c,h) record", "E_x(h,HOU)(c,COM) 1 * p(c) record",
+                  "E_x(h,HOU)(c,COM) -1 * y(h) record",
+                  "E_y(h,HOU) (c,COM)-SPEND(c,h)*(SHARE(c,h) + 1) * x(c,h)", "E_y(h,HOU) 100 * y(h) record"));
   EXPECT_EQ(model.equations[2].status, 'b');
   EXPECT_EQ(model.backsolves[0].equation, 3);
   EXPECT_EQ(model.variables[3].status, 'b');

@@ -306,16 +306,6 @@ int ModelReader::checkOtherMappings() {
   return first;
 }
 
-/// Whether a division by something else than a constant stands in it: only those are tested.
-static bool divides(const Expression& expression) {
-  bool found = false;
-  visit(expression, [&found](const Expression& part) {
-    using Kind = Expression::Kind;
-    found = found || (part.kind == Kind::Divide && part.operands[1].kind != Kind::Number);
-  });
-  return found;
-}
-
 void ModelReader::formula() {
   Statement statement;
   const auto words = qualifiers({"initial"});
@@ -327,7 +317,7 @@ void ModelReader::formula() {
   if (coefficient.condensation && numbers.empty()) numbers = {lastItem() + 2, 0};  // declaration and formula
   statement.postSimulation = coefficient.postSimulation;
   coefficient.initial = coefficient.initial || statement.initial;
-  if (divides(statement.expression)) statement.zeroDivide = zeroDivide_;
+  statement.zeroDivide = zeroDivide_;
   prepare(statement, position);
   valued_.insert(statement.number);
   add(std::move(statement), numbers);
@@ -345,7 +335,7 @@ void ModelReader::assertion() {
   statement.quantifiers = reader.quantifiers();
   statement.expression = reader.condition();
   const auto numbers = end();
-  if (divides(statement.expression)) statement.zeroDivide = zeroDivide_;
+  statement.zeroDivide = zeroDivide_;
   prepare(statement, position);
   add(std::move(statement), numbers);
 }
