@@ -145,7 +145,6 @@ class Country {
   const ClassFacts& fact(int c) const {
     return facts[static_cast<std::size_t>(goods_[static_cast<std::size_t>(c)].kind)];
   }
-  double household(std::size_t h) const { return people_[h]; }
 
   EconomySize size_;
   std::mt19937 chance_;

@@ -5,7 +5,7 @@
 #include <cstdlib>
 #include <iostream>
 #include <map>
-#include <memory>
+#include <set>
 
 #include "economy.h"
 #include "harfile/header_array.h"
@@ -48,9 +48,9 @@ void write(const Economy& country, const std::filesystem::path& directory) {
     const auto name = directory / (lowerCase(rxinc5::fllnam(number)) + ".har");
     return files.try_emplace(number, name).first->second;
   };
-  std::map<std::pair<int, std::string>, bool> written;  // some headers serve several statements
+  std::set<std::pair<int, std::string>> written;  // some headers serve several statements
   const auto isNew = [&](int number, const std::string& header) {
-    return written.emplace(std::pair(number, header), true).second;
+    return written.emplace(number, header).second;
   };
 
   for (int s = 1; s <= rxinc5::numst; ++s) {

@@ -111,7 +111,7 @@ void addRows(Lines& lines, const language::Model& model, const std::string& name
   for (const ArrayFacts& one : arrays) {
     std::string extents;
     for (int set : one.sets) {
-      const language::SetDeclaration& s = model.sets[static_cast<std::size_t>(set - 1)];
+      const language::SetDeclaration& s = numbered(model.sets, set);
       if (!extents.empty()) extents += ", ";
       extents += filled("{{}, {}}", set, s.source == language::SetDeclaration::Source::Listed ? s.size : 0);
     }

@@ -9,6 +9,7 @@
 
 #include "support/failure.h"
 #include "support/messages.h"
+#include "support/numbers.h"
 
 namespace translation {
 namespace {
@@ -56,10 +57,9 @@ const std::set<std::string> reserved = {
     "struct",  "switch", "template", "this",     "throw",  "true",   "try",     "typeid", "union",  "using",
     "virtual", "void",   "while",    "xor"};
 
-std::string numbered(const char* module, int number) {
-  std::string digits = std::to_string(number);
-  digits.insert(0, 5 - std::min<std::size_t>(5, digits.size()), '0');
-  return filled("kw_{}1{}::{}{}", module, (number - 1) / 300 + 1, module, digits);
+/// Array 18 of a module is kw_c11::c00018.
+std::string arrayName(const char* module, int number) {
+  return filled("kw_{}1{}::{}{}", module, (number - 1) / 300 + 1, module, withZeros(number, 5));
 }
 
 }  // namespace
@@ -71,13 +71,13 @@ int watchedDivisions(const Expression& expression) {
 }
 
 std::string coefficientArray(int number) {
-  return numbered("c", number);
+  return arrayName("c", number);
 }
 std::string variableArray(int number) {
-  return numbered("v", number);
+  return arrayName("v", number);
 }
 std::string updatedArray(int coefficient) {
-  return numbered("u", coefficient);
+  return arrayName("u", coefficient);
 }
 
 FunctionCode::FunctionCode(const language::Model& model, const std::vector<language::Index>& indices,
@@ -112,23 +112,22 @@ std::string FunctionCode::local(const std::string& wantedName, const std::string
 }
 
 std::string FunctionCode::size(int set) {
-  return local(model_.sets[static_cast<std::size_t>(set - 1)].name, "const int",
-               filled("rxinc5::ssz({})", set));
+  return local(numbered(model_.sets, set).name, "const int", filled("rxinc5::ssz({})", set));
 }
 
 std::string FunctionCode::position(const Argument& argument) {
   std::string text =
       argument.kind == Argument::Kind::Index ? index(argument.index) : std::to_string(argument.element);
   auto relation = argument.subsets.begin();
-  const auto setName = [this](int set) { return model_.sets[static_cast<std::size_t>(set - 1)].name; };
+  const auto setName = [this](int set) { return numbered(model_.sets, set).name; };
   if (argument.kind == Argument::Kind::First) {
-    const int small = model_.subsets[static_cast<std::size_t>(*relation - 1)].small;
+    const int small = numbered(model_.subsets, *relation).small;
     text = local("the_" + setName(small), "const int", filled("onlyElement({})", *relation));
     ++relation;
   }
   if (argument.mapping != 0) text = filled("{}({})", coefficient(argument.mapping, {}), text);
   for (; relation != argument.subsets.end(); ++relation) {
-    const language::SubsetDeclaration& subset = model_.subsets[static_cast<std::size_t>(*relation - 1)];
+    const language::SubsetDeclaration& subset = numbered(model_.subsets, *relation);
     const std::string name = setName(subset.small) + "_in_" + setName(subset.big);
     text = filled("{}({})", local(name, "const Subset", filled("Subset({})", *relation)), text);
   }
@@ -147,7 +146,7 @@ std::string FunctionCode::element(const std::string& array, const std::vector<Ar
 
 /// Without arguments a coefficient that has some stands for its array.
 std::string FunctionCode::coefficient(int number, const std::vector<Argument>& arguments) {
-  const language::CoefficientDeclaration& c = model_.coefficients[static_cast<std::size_t>(number - 1)];
+  const language::CoefficientDeclaration& c = numbered(model_.coefficients, number);
   const std::string array = coefficientArray(number);
   if (c.sets.empty()) return local(c.name, c.type == 'i' ? "const int" : "const float", array + ".value()");
   return element(local(c.name, "const auto", array + ".values()"), arguments);
@@ -163,7 +162,7 @@ std::string FunctionCode::component(const std::vector<int>& sets, const std::vec
 
 void FunctionCode::open(const language::Quantifier& loop) {
   const std::string& name = index(loop.index);
-  const std::string end = size(indices_[static_cast<std::size_t>(loop.index - 1)].set);
+  const std::string end = size(numbered(indices_, loop.index).set);
   scopes_.push_back({filled("for (int {} = 1; {} <= {}; ++{})", name, name, end, name), loop.index, {}});
   for (const Expression& test : loop.condition) require(test);
 }
@@ -202,12 +201,12 @@ std::string FunctionCode::real(const Expression& e) {
     case Kind::Number:
       return e.text + (isWholeNumber(e) ? ".0F" : "F");
     case Kind::Coefficient: {
-      const bool isWhole = model_.coefficients[static_cast<std::size_t>(e.number - 1)].type == 'i';
+      const bool isWhole = numbered(model_.coefficients, e.number).type == 'i';
       const std::string text = coefficient(e.number, e.arguments);
       return isWhole ? filled("static_cast<float>({})", text) : text;
     }
     case Kind::Variable: {
-      const std::string& name = model_.variables[static_cast<std::size_t>(e.number - 1)].name;
+      const std::string& name = numbered(model_.variables, e.number).name;
       const std::string array = variableArray(e.number);
       if (e.arguments.empty()) return local(name, "const float", array + ".value()");
       return element(local(name, "const auto", array + ".values()"), e.arguments);
@@ -263,7 +262,7 @@ std::string FunctionCode::quotient(const Expression& e) {
   places.insert(places.end(), sums_.rbegin(), sums_.rend());
   std::string table, positions;
   for (int place : places) {
-    const language::Index& one = indices_[static_cast<std::size_t>(place - 1)];
+    const language::Index& one = numbered(indices_, place);
     if (!table.empty()) table += ", ";
     table += filled("{\"{}\", {}}", one.name, one.set);
     positions += ", " + index(place);
@@ -369,7 +368,7 @@ bool FunctionCode::isWhole(const Expression& e) const {
     case Kind::Element:
       return true;
     case Kind::Coefficient:
-      return model_.coefficients[static_cast<std::size_t>(e.number - 1)].type == 'i';
+      return numbered(model_.coefficients, e.number).type == 'i';
     case Kind::Sum:
       return e.countsInIntegers;
     case Kind::Bracket:

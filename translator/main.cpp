@@ -64,9 +64,5 @@ int main(int count, char** words) {
     say("translate DESCRIPTION... --out FOLDER [--files N] [--newton]");
     return 2;
   }
-  try {
-    translate(description, folder, files, forNewton);
-  } catch (const Failure&) {
-    return 1;
-  }
+  return failureOf([&] { translate(description, folder, files, forNewton); }).empty() ? 0 : 1;
 }

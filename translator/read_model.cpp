@@ -47,6 +47,34 @@ void tell(const Source& source, const Complaint& mistake) {
   tell(mistake);
 }
 
+/// Reads the statements of one file, as far as the round needs them. Tells of all mistakes, and in how many
+/// statements they are.
+int readSource(const Source& source, ModelReader::Round round, ModelReader& reader, Scanner& scanner) {
+  int wrong = 0, line = 1;
+  std::size_t counted = 0;
+  scanner = Scanner(source.text, Dialect::Model);
+  while (true) {
+    const Scanner start = scanner;
+    bool isEnd = false;
+    const std::vector<Complaint> mistakes = reader.mistakesIn([&] {
+      const Token first = scanner.peek();
+      isEnd = first.kind == Token::Kind::End;
+      if (isEnd) return;
+      line += static_cast<int>(std::count(source.text.begin() + static_cast<std::ptrdiff_t>(counted),
+                                          source.text.begin() + static_cast<std::ptrdiff_t>(first.position),
+                                          '\n'));
+      counted = first.position;
+      reader.statement(round, line);
+    });
+    if (isEnd) return wrong;
+    if (mistakes.empty()) continue;
+    for (const Complaint& mistake : mistakes) tell(source, mistake);
+    ++wrong;
+    scanner = start;
+    scanner.skipStatement();
+  }
+}
+
 /// Equations by number. Those that condensation eliminated have left only their numbers.
 void completeEquations(Model& model) {
   std::ranges::stable_sort(model.equations, {}, &Equation::number);
@@ -126,38 +154,13 @@ Model readModel(const std::vector<std::filesystem::path>& files, bool forNewton)
   Scanner scanner("", Dialect::Model);
   ModelReader reader(model, scanner);
   if (forNewton) reader.tellGapsBy("$del_Newton");
-  int wrong = 0;
   for (const auto round :
        {ModelReader::Round::Sets, ModelReader::Round::Declarations, ModelReader::Round::Statements}) {
-    for (const Source& source : sources) {
-      scanner = Scanner(source.text, Dialect::Model);
-      int line = 1;
-      std::size_t counted = 0;
-      while (true) {
-        const Scanner start = scanner;
-        bool isEnd = false;
-        const std::vector<Complaint> mistakes = reader.mistakesIn([&] {
-          const Token first = scanner.peek();
-          isEnd = first.kind == Token::Kind::End;
-          if (isEnd) return;
-          line += static_cast<int>(
-              std::count(source.text.begin() + static_cast<std::ptrdiff_t>(counted),
-                         source.text.begin() + static_cast<std::ptrdiff_t>(first.position), '\n'));
-          counted = first.position;
-          reader.statement(round, line);
-        });
-        if (isEnd) break;
-        if (mistakes.empty()) continue;
-        for (const Complaint& mistake : mistakes) tell(source, mistake);
-        ++wrong;
-        scanner = start;
-        scanner.skipStatement();
-      }
-    }
-    if (wrong) {
-      say(" %% {} statements of the model's description can't be translated.", wrong);
-      fail("E-Errors in the model description");
-    }
+    int wrong = 0;
+    for (const Source& source : sources) wrong += readSource(source, round, reader, scanner);
+    if (wrong == 0) continue;
+    say(" %% {} statements of the model's description can't be translated.", wrong);
+    fail("E-Errors in the model description");
   }
   requireValues(model, reader);
   requireSystemVariables(model);

@@ -95,10 +95,10 @@ void ModelReader::collect(Equation& equation, const Expression& terms, bool nega
 
 /// Numbers behind "@" are the statement's and the equation's.
 void ModelReader::addEquation(Equation equation, const std::vector<int>& numbers) {
-  Statement place_;
-  place(place_, numbers);
-  equation.item = place_.item;
-  equation.line = place_.line;
+  Statement placed;
+  place(placed, numbers);
+  equation.item = placed.item;
+  equation.line = placed.line;
   int last = 0;
   for (const Equation& other : model_.equations) last = std::max(last, other.number);
   equation.number = numbers.size() > 1 ? numbers[1] : last + 1;

@@ -85,10 +85,8 @@ ComplementarityDeclaration::Bound ModelReader::bound() {
   return bound;
 }
 
-/// COMPLEMENTARITY (VARIABLE = x, LOWER_BOUND = l, UPPER_BOUND = u) (ALL, ...) NAME(...) = expression;
-/// One equation holds x at a bound or the expression at zero, as the levels of the pass demand. The variables
-/// that come with it let the run hold it there whatever the levels say.
-void ModelReader::complementarity() {
+/// (VARIABLE = x, LOWER_BOUND = l, UPPER_BOUND = u), in any order.
+ComplementarityDeclaration ModelReader::variableAndBounds() {
   ComplementarityDeclaration made;
   const std::size_t position = scanner_.position();
   scanner_.expect("(");
@@ -110,7 +108,14 @@ void ModelReader::complementarity() {
     throw Complaint{position, "A complementarity needs a variable in levels."};
   }
   if (made.lower.text.empty() && made.upper.text.empty()) throw Complaint{position, "Expecting a bound."};
+  return made;
+}
 
+/// COMPLEMENTARITY (VARIABLE = x, LOWER_BOUND = l, UPPER_BOUND = u) (ALL, ...) NAME(...) = expression;
+/// One equation holds x at a bound or the expression at zero, as the levels of the pass demand. The variables
+/// that come with it let the run hold it there whatever the levels say.
+void ModelReader::complementarity() {
+  ComplementarityDeclaration made = variableAndBounds();
   const Heading heading = this->heading();
   made.name = heading.name.text;
   if (made.name.size() > 10) throw Complaint{heading.name.position, "This name has over 10 characters."};

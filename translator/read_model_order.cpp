@@ -4,8 +4,8 @@
 #include "read_model_order.h"
 
 #include <algorithm>
-#include <array>
-#include <cstdio>
+
+#include "support/numbers.h"
 
 using namespace language;
 
@@ -18,9 +18,7 @@ class Drivers {
   void end(std::vector<DriverRange>& group, int last) {
     const int first = group.empty() ? 0 : group.back().last;
     if (last == first) return;
-    std::array<char, 16> name{};
-    std::snprintf(name.data(), name.size(), "m%05d", ++count_);
-    group.push_back({name.data(), first, last});
+    group.push_back({"m" + withZeros(++count_, 5), first, last});
   }
 
  private:
@@ -96,9 +94,7 @@ Statement updatedWrite(const Model& model, int coefficient) {
     write.header = source.header;
     if (isRead(source)) return write;
   }
-  std::array<char, 16> header{};
-  std::snprintf(header.data(), header.size(), "C%03d", coefficient);
-  write.header = header.data();
+  write.header = "C" + withZeros(coefficient, 3);
   return write;
 }
 

@@ -54,6 +54,7 @@ class ModelReader : public language::StatementReader {
   void equation();
   void backsolve();
   void complementarity();
+  language::ComplementarityDeclaration variableAndBounds();
   language::ComplementarityDeclaration::Bound bound();
   void update();
 

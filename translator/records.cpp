@@ -78,14 +78,13 @@ axs::SubmatrixRecord submatrixRecord(const language::Model& model, const languag
     for (const language::Quantifier& loop : loops) {
       require(loop.condition.empty(), "E-Submatrix needs code of its own");
       ranges.at(static_cast<std::size_t>(loop.index)) = next++;
-      sets.push_back(equation.indices.at(static_cast<std::size_t>(loop.index - 1)).set);
+      sets.push_back(numbered(equation.indices, loop.index).set);
     }
   };
   run(equation.rows, record.rowSets, 1);
   run(submatrix.over, record.furtherSets, 5);
 
-  const language::VariableDeclaration& variable =
-      model.variables.at(static_cast<std::size_t>(submatrix.variable - 1));
+  const language::VariableDeclaration& variable = numbered(model.variables, submatrix.variable);
   record.variable = variable.name;
   record.variableIndices = references(submatrix.arguments, ranges);
   record.variableSets = variable.sets;
@@ -98,7 +97,7 @@ axs::SubmatrixRecord submatrixRecord(const language::Model& model, const languag
   record.isCoefficient = value->kind == Expression::Kind::Coefficient;
   if (record.isCoefficient) {
     record.coefficientIndices = references(value->arguments, ranges);
-    record.coefficientSets = model.coefficients.at(static_cast<std::size_t>(value->number - 1)).sets;
+    record.coefficientSets = numbered(model.coefficients, value->number).sets;
   } else {
     require(value->kind == Expression::Kind::Number && value->text.size() <= axs::longestConstant,
             "E-Submatrix needs code of its own");

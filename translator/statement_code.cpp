@@ -8,6 +8,7 @@
 #include "function_code.h"
 #include "support/messages.h"
 #include "support/names.h"
+#include "support/numbers.h"
 
 namespace translation {
 namespace {
@@ -18,17 +19,8 @@ using language::Quantifier;
 using language::Statement;
 using Kind = Statement::Kind;
 
-const language::CoefficientDeclaration& coefficientOf(const language::Model& model, int number) {
-  return model.coefficients[static_cast<std::size_t>(number - 1)];
-}
-const language::VariableDeclaration& variableOf(const language::Model& model, int number) {
-  return model.variables[static_cast<std::size_t>(number - 1)];
-}
-
 std::string routineName(int number) {
-  std::string digits = std::to_string(number);
-  digits.insert(0, 5 - std::min<std::size_t>(5, digits.size()), '0');
-  return "s" + digits;
+  return "s" + withZeros(number, 5);
 }
 
 /// The indices of the loops as reports name them: by the arguments of what is computed, then the others as
@@ -82,13 +74,13 @@ class StatementWriter {
     std::string call;
     switch (s_.kind) {
       case Kind::Formula: {
-        const auto& c = coefficientOf(model_, s_.number);
+        const auto& c = numbered(model_.coefficients, s_.number);
         assign(c.name, coefficientArray(s_.number), c.type == 'i');
         call = filled("formula(pass, {}", facts(c.name));
         break;
       }
       case Kind::Backsolve: {
-        const auto& v = variableOf(model_, s_.number);
+        const auto& v = numbered(model_.variables, s_.number);
         assign(v.name, variableArray(s_.number), false);
         const auto equation = std::ranges::find(model_.equations, s_.equation, &language::Equation::number);
         call = filled("backsolve(pass, {}, {}", facts(v.name), quoted(equation->name));
@@ -96,8 +88,8 @@ class StatementWriter {
       }
       case Kind::Update:
         assign("change", updatedArray(s_.number), false);
-        call = filled("update(pass, {}, {}, '{}'", facts(coefficientOf(model_, s_.number).name), s_.number,
-                      s_.updateKind);
+        call = filled("update(pass, {}, {}, '{}'", facts(numbered(model_.coefficients, s_.number).name),
+                      s_.number, s_.updateKind);
         break;
       case Kind::Assertion:
         call = assertion();
@@ -122,7 +114,7 @@ class StatementWriter {
   }
 
   bool coefficientIsCondensed() const {
-    return s_.kind == Kind::Formula && coefficientOf(model_, s_.number).condensation;
+    return s_.kind == Kind::Formula && numbered(model_.coefficients, s_.number).condensation;
   }
 
   void assign(const std::string& name, const std::string& array, bool isWhole) {
@@ -144,8 +136,7 @@ class StatementWriter {
     const std::string test = code_.condition(s_.expression);
     for (int place : places) {
       positions += ", " + code_.index(place);
-      sets +=
-          (sets.empty() ? "" : ", ") + std::to_string(s_.indices[static_cast<std::size_t>(place - 1)].set);
+      sets += (sets.empty() ? "" : ", ") + std::to_string(numbered(s_.indices, place).set);
     }
     code_.line(filled("assertion.holds({}{});", test, positions));
     closeLoops();
@@ -153,7 +144,7 @@ class StatementWriter {
   }
 
   std::string setFormula() {
-    const language::SetDeclaration& set = model_.sets[static_cast<std::size_t>(s_.number - 1)];
+    const language::SetDeclaration& set = numbered(model_.sets, s_.number);
     const Quantifier& loop = s_.quantifiers.at(0);
     code_.open(loop);
     code_.line(filled("flags[{} - 1] = {};", code_.index(loop.index), code_.condition(s_.expression)));
@@ -204,18 +195,18 @@ void addStep(const language::Model& model, const Statement& s, DriverCode& drive
   Lines& steps = driver.steps;
   switch (s.kind) {
     case Kind::Set:
-      steps.push_back(
-          filled("kgst(pass, {});  // {}", s.item, model.sets[static_cast<std::size_t>(s.number - 1)].name));
+      steps.push_back(filled("kgst(pass, {});  // {}", s.item, numbered(model.sets, s.number).name));
       break;
     case Kind::Subset:
       steps.push_back(filled("kgniss(pass, {});", s.item));
       break;
     case Kind::MappingRead:
-      steps.push_back(filled("kgrmpe(pass, {});  // {}", s.item, coefficientOf(model, s.number).name));
+      steps.push_back(
+          filled("kgrmpe(pass, {});  // {}", s.item, numbered(model.coefficients, s.number).name));
       break;
     case Kind::MappingCheck:
       steps.push_back(filled("kgchmr(pass, {}, {});  // {}", s.number, s.onto ? "true" : "false",
-                             coefficientOf(model, s.number).name));
+                             numbered(model.coefficients, s.number).name));
       break;
     case Kind::Read:
     case Kind::Write:
@@ -253,7 +244,7 @@ std::vector<DriverCode> statementDrivers(const language::Model& model,
 
 void addSubmatrix(const language::Model& model, const language::Equation& equation,
                   const language::Submatrix& part, int place, Lines& routines) {
-  const language::VariableDeclaration& variable = variableOf(model, part.variable);
+  const language::VariableDeclaration& variable = numbered(model.variables, part.variable);
   FunctionCode code(model, equation.indices, {"pass", "divide", "entries", "row"});
   const int watched = watchedDivisions(part.coefficient);
   code.expectDivisions(watched);

@@ -4,6 +4,7 @@
 #include "tables.h"
 
 #include <algorithm>
+#include <map>
 
 #include "parser/registration.h"
 #include "records.h"
@@ -128,7 +129,7 @@ std::vector<int> argumentSets(const std::vector<language::Index>& indices,
                               const std::vector<language::Quantifier>& loops) {
   std::vector<int> sets;
   for (const language::Quantifier& loop : loops) {
-    sets.insert(sets.begin(), indices.at(static_cast<std::size_t>(loop.index - 1)).set);
+    sets.insert(sets.begin(), numbered(indices, loop.index).set);
   }
   return sets;
 }
@@ -145,8 +146,7 @@ void fillEquations(const language::Model& model) {
     if (backsolve.equation == 0) continue;
     eqnam(backsolve.equation) = "E_" + vcnam(backsolve.number);
     eqstat(backsolve.equation) = 'b';
-    sets[static_cast<std::size_t>(backsolve.equation)] =
-        model.variables.at(static_cast<std::size_t>(backsolve.number - 1)).sets;
+    sets[static_cast<std::size_t>(backsolve.equation)] = numbered(model.variables, backsolve.number).sets;
   }
   for (const language::Equation& equation : model.equations) {
     const int e = equation.number;
@@ -203,7 +203,7 @@ std::vector<int> usedBy(const language::Model& model, const Statement& statement
     case Kind::Display:
       return {language::quantityNumber(statement)};
     case Kind::Set: {
-      const int ranking = model.sets.at(static_cast<std::size_t>(statement.number - 1)).rankedBy;
+      const int ranking = numbered(model.sets, statement.number).rankedBy;
       return ranking > 0 ? std::vector<int>{ranking} : std::vector<int>{};
     }
     case Kind::Formula:
@@ -241,7 +241,7 @@ void fillStatements(const language::Model& model) {
   size(numig, igtp, iglno, igtbn, ncsrig);
   igpostsim.assign(numig, 'n');
   csrig.clear();
-  std::vector<int> numbers(256 * 256);
+  std::map<std::string_view, int> numbers;  // of the statements of each kind so far
   for (int item = 1; item <= numig; ++item) {
     const Statement* statement = byItem[static_cast<std::size_t>(item)];
     if (!statement) continue;
@@ -249,7 +249,7 @@ void fillStatements(const language::Model& model) {
     igtp(item) = letters;
     igpostsim(item) = yes(statement->postSimulation);
     iglno(item) = statement->line;
-    if (!letters.empty()) igtbn(item) = ++numbers[static_cast<std::size_t>(letters[0] * 256 + letters[1])];
+    if (!letters.empty()) igtbn(item) = ++numbers[letters];
     const std::vector<int> used = usedBy(model, *statement);
     ncsrig(item) = static_cast<int>(used.size());
     append(csrig, used);
@@ -274,7 +274,7 @@ void fillReadsAndWrites(const language::Model& model) {
   std::ranges::stable_sort(inOrder, {}, &Statement::item);
   for (const Statement* statement : inOrder) {
     if (statement->kind == Kind::Read || statement->kind == Kind::MappingRead) {
-      const auto& coefficient = model.coefficients.at(static_cast<std::size_t>(statement->number - 1));
+      const auto& coefficient = numbered(model.coefficients, statement->number);
       Extents arguments{{0, 0, 0, 0, 0, 0, 0}};
       std::ranges::copy(coefficient.sets, arguments.value.begin());
       rdfln.push_back(statement->file);

@@ -92,7 +92,7 @@ class Speller {
 
   /// Indices go by their place among all index names of the model.
   void index(int place) {
-    const std::string& name = indices_.at(static_cast<std::size_t>(place - 1)).name;
+    const std::string& name = numbered(indices_, place).name;
     const auto found =
         std::ranges::find_if(model_.indexNames, [&](const std::string& n) { return sameName(n, name); });
     require(found != model_.indexNames.end(), "E-Index without a number");
@@ -100,11 +100,11 @@ class Speller {
   }
   void boundIndex(int place) {
     index(place);
-    number('S', indices_.at(static_cast<std::size_t>(place - 1)).set);
+    number('S', numbered(indices_, place).set);
   }
   void onlyElement(const Argument& argument) {
     number('E', 1);
-    number('S', model_.subsets.at(static_cast<std::size_t>(argument.subsets.front() - 1)).small);
+    number('S', numbered(model_.subsets, argument.subsets.front()).small);
   }
   void condition(const Expression& test) {
     operation("BCOND");

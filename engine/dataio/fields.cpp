@@ -9,6 +9,7 @@
 
 #include "support/failure.h"
 #include "support/names.h"
+#include "support/numbers.h"
 
 namespace {
 
@@ -74,6 +75,5 @@ std::string exponentField(float value) {
 }
 
 std::string fourDigits(int number) {
-  const std::string digits = std::to_string(number);
-  return std::string(4 - std::min<std::size_t>(4, digits.size()), '0') + digits;
+  return withZeros(number, 4);
 }

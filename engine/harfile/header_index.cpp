@@ -61,7 +61,7 @@ class HeaderReader {
  private:
   void readVersion2();
   void readTypeAndSizes(RecordReader& record, std::string_view code, std::string_view storage);
-  void readBare(RecordReader record, int total);
+  void readBare(RecordReader& record);
   void readLabels();
   void readElements(int groups);
   std::string name(RecordReader& record, int width);
@@ -83,7 +83,7 @@ void HeaderReader::read() {
   RecordReader bare = record;
   const int records = bare.integer();
   if (records >= 1 && records <= file_.size() / 16) {
-    readBare(bare, bare.integer());
+    readBare(bare);
     file_.seek(second);
     return;
   }
@@ -100,8 +100,8 @@ void HeaderReader::read() {
   if (header_.type == Type::LabelledReals) readLabels();
 }
 
-void HeaderReader::readBare(RecordReader record, int total) {
-  const int here = record.integer();
+void HeaderReader::readBare(RecordReader& record) {
+  const int total = record.integer(), here = record.integer();
   expect(total >= 0 && here >= 0 && here <= total && (here > 0 || total == 0), file_);
   header_.type = Type::Bare;
   header_.rank = 1;

@@ -19,6 +19,7 @@ struct Reader::File {
   explicit File(const std::filesystem::path& path)
       : records(path, RecordFile::Mode::Read), index(readIndex(records)) {}
 
+  const Header* find(std::string_view name) const;
   /// A header that must be there and hold one kind of data.
   const Header& header(std::string_view name, std::string_view kind) const;
   /// Reads the values of a header; a failure tells its name.
@@ -171,10 +172,15 @@ std::vector<T> readList(RecordFile& file, const Extents& sizes) {
 
 }  // namespace
 
+const Header* Reader::File::find(std::string_view name) const {
+  const auto& all = index.headers;
+  const auto found = std::ranges::find_if(all, [&](const Header& h) { return sameName(h.name, name); });
+  return found == all.end() ? nullptr : &*found;
+}
+
 const Header& Reader::File::header(std::string_view name, std::string_view kind) const {
-  const auto found =
-      std::ranges::find_if(index.headers, [&](const Header& h) { return sameName(h.name, name); });
-  if (found == index.headers.end()) {
+  const Header* const found = find(name);
+  if (found == nullptr) {
     say("\n There is no header '{}' on the file.", name);
     tell(name);
     fail("E-HEADER NOT FOUND");
@@ -216,8 +222,7 @@ const std::vector<Header>& Reader::headers() const {
 }
 
 const Header* Reader::find(std::string_view name) const {
-  const auto found = std::ranges::find_if(headers(), [&](const Header& h) { return sameName(h.name, name); });
-  return found == headers().end() ? nullptr : &*found;
+  return file_->find(name);
 }
 
 std::vector<std::string> Reader::texts(std::string_view name) {

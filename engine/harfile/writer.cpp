@@ -12,6 +12,7 @@
 #include "support/files.h"
 #include "support/messages.h"
 #include "support/names.h"
+#include "support/sorting.h"
 
 namespace har {
 
@@ -169,29 +170,26 @@ namespace {
 
 /// Lists the headers that a reader couldn't tell apart. False when there are none.
 bool tellDoubleHeaders(const std::vector<std::string>& names) {
-  bool told = false;
+  if (!ovcda(names)) return false;
+  say("\n %%WARNING.   This Header Array file contains two or more\n"
+      "  different arrays with headers which are identical (apart\n"
+      "   from possible differences between upper and lower case\n    letters).");
+  say("\n NOTE that a Header Array file should not contain two such\n"
+      "  headers because results of reading data from such a file\n   are unpredictable.\n\n"
+      " Details of such duplicate headers are displayed below.");
+  noteWarning("W-Duplicate headers");
   for (std::size_t i = 0; i < names.size(); ++i) {
     const auto isSame = [&](const std::string& other) { return sameName(other, names[i]); };
     if (std::any_of(names.begin(), names.begin() + static_cast<std::ptrdiff_t>(i), isSame)) continue;
     if (std::ranges::count_if(names, isSame) == 1) continue;
-    if (!told) {
-      say("\n %%WARNING.   This Header Array file contains two or more\n"
-          "  different arrays with headers which are identical (apart\n"
-          "   from possible differences between upper and lower case\n    letters).");
-      say("\n NOTE that a Header Array file should not contain two such\n"
-          "  headers because results of reading data from such a file\n   are unpredictable.\n\n"
-          " Details of such duplicate headers are displayed below.");
-      noteWarning("W-Duplicate headers");
-      told = true;
-    }
     say("\n\n **** Below are details of two (or more) identical headers. ***");
     say("\n   POSITION ON FILE        HEADER\n");
     for (std::size_t j = i; j < names.size(); ++j) {
       if (isSame(names[j])) say("       {}                  {}", j + 1, names[j]);
     }
   }
-  if (told) say("**** END OF WARNING about duplicate headers.  ********\n");
-  return told;
+  say("**** END OF WARNING about duplicate headers.  ********\n");
+  return true;
 }
 
 }  // namespace

@@ -131,8 +131,7 @@ Expression ExpressionReader::comparison() {
       scanner_.expect(")");
       const Kind kind = inner.operands[0].kind;
       if (kind >= Kind::Less) return inner;
-    } catch (
-        const Complaint&) {  // not a condition: read it again as arithmetic, which will tell what is wrong
+    } catch (const Complaint&) {  // no condition: read again as arithmetic, which tells what is wrong
     }
     std::swap(scanner_, ahead);
     indices_.resize(bound);

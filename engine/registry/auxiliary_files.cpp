@@ -10,6 +10,7 @@
 #include "registry/tables.h"
 #include "support/arithmetic.h"
 #include "support/failure.h"
+#include "support/files.h"
 #include "support/messages.h"
 #include "support/names.h"
 
@@ -29,7 +30,9 @@ void mustExist(const std::filesystem::path& path, std::string_view title) {
 
 Paths kgoaxf(const std::filesystem::path& stem) {
   Routine here{"KGOAXF"};
-  Paths paths{stem.string() + ".axs", stem.string() + ".axt"};
+  Paths paths{stem, stem};
+  paths.statements += ovsuf("axs");
+  paths.tables += ovsuf("axt");
   mustExist(paths.statements, "Auxiliary Statement file");
   mustExist(paths.tables, "Auxiliary Table file");
   return paths;

@@ -9,6 +9,7 @@
 #include "registry/rxinc5.h"
 #include "registry/statement_layout.h"
 #include "support/failure.h"
+#include "support/files.h"
 #include "support/messages.h"
 
 namespace axs {
@@ -78,11 +79,7 @@ class File {
   }
 
   const std::string& next() {
-    if (!records_.read(bytes_)) {
-      say("\n  **STOP since end of file reached during\n    a read statement from file '{}'.",
-          records_.path().string());
-      fail("E--END OF FILE DURING READ");
-    }
+    if (!records_.read(bytes_)) oveofe(records_.path());
     return bytes_;
   }
   RecordReader reader() const { return {bytes_, records_.path()}; }

@@ -147,8 +147,7 @@ void assertion(const Pass& pass, const Facts& facts, std::initializer_list<int> 
 void setFormula(const Pass& pass, const Facts& facts, int subset, int bigSet,
                 void (*choose)(int* flags, Divisions& divide)) {
   // The flags turn into the set right after, so they are only wanted on the pass that fixes it.
-  const bool fixesSet = rxinc5::sspostsim(subset) == 'y' ? pass.postSimulation == 2 : pass.preliminary;
-  if (!fixesSet || !isDue(pass, facts)) return;
+  if (!::isDue(pass, rxinc5::sspostsim(subset)) || !isDue(pass, facts)) return;
   if (isEchoed(pass, facts)) say(" Formula for set '{}'", facts.name);
   Routine here{facts.routine};
   const int start = reserveSubsetMap(subset, bigSet);

@@ -6,6 +6,7 @@
 #include "support/failure.h"
 #include "support/messages.h"
 #include "support/names.h"
+#include "support/numbers.h"
 
 namespace {
 constexpr int mostHeaders = 9999;  // a header has four digits
@@ -22,8 +23,7 @@ void writeUsedValues(const std::vector<UsedValue>& used, std::string_view longNa
       say(" [Sorry unable to write values of \"{}\" - have run out of headers]", item.name);
       break;
     }
-    const std::string digits = std::to_string(++numheadassertfailwritten);
-    const std::string header = std::string(4 - digits.size(), '0') + digits;
+    const std::string header = withZeros(++numheadassertfailwritten, 4);
     writevalues(item, header, padded("Values of " + item.name + std::string(longNameEnd), 70));
     if (firstHeader.empty()) firstHeader = header;
     lastHeader = header;

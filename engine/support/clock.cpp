@@ -2,10 +2,10 @@
 
 #include "support/clock.h"
 
-#include <array>
 #include <ctime>
 
 #include "support/messages.h"
+#include "support/names.h"
 #include "support/numbers.h"
 
 namespace {
@@ -19,11 +19,7 @@ std::string localTime(const char* format) {
 }  // namespace
 
 std::string ovdate() {
-  constexpr std::array months = {"JAN", "FEB", "MAR", "APR", "MAY", "JUN",
-                                 "JUL", "AUG", "SEP", "OCT", "NOV", "DEC"};
-  const std::string digits = localTime("%d-%m-%Y");
-  const auto month = static_cast<std::size_t>(std::stoi(digits.substr(3, 2)) - 1);
-  return digits.substr(0, 3) + months[month] + digits.substr(5);
+  return upperCase(localTime("%d-%b-%Y"));
 }
 
 std::string ovtime() {

@@ -10,13 +10,8 @@
 struct Suffix {
   std::string_view key, suffix;
 };
-inline constexpr Suffix suffixes[] = {
-    {"sln", ".sl4"}, {"eq", ".eq4"},  {"env", ".en4"}, {"lu", ".lu4"},  {"sbt", ".sbt"}, {"stp", ".st4"},
-    {"smd", ".d4t"}, {"axs", ".axs"}, {"axt", ".axt"}, {"rxs", ".rxs"}, {"rxt", ".rxt"}, {"exs", ".exs"},
-    {"log", ".log"}, {"kmd", ".kmd"}, {"bcv", ".bcv"}, {"cwk", ".cwk"}, {"swk", ".swk"}, {"pwk", ".pwk"},
-    {"ewk", ".ewk"}, {"uwk", ".uwk"}, {"dwk", ".dwk"}, {"iwk", ".iwk"}, {"xac", ".xac"}, {"ud3", ".ud3"},
-    {"ud4", ".ud4"}, {"ud5", ".ud5"}, {"ud6", ".ud6"}, {"ud7", ".ud7"}, {"ud8", ".ud8"}, {"ud9", ".ud9"},
-    {"inx", ".inx"}};
+inline constexpr Suffix suffixes[] = {{"sln", ".sl4"}, {"eq", ".eq4"},  {"env", ".en4"}, {"lu", ".lu4"},
+                                      {"axs", ".axs"}, {"axt", ".axt"}, {"log", ".log"}};
 
 /// The suffix for a key, which the compiler checks: ovsuf("sln") is ".sl4".
 consteval std::string_view ovsuf(std::string_view key) {

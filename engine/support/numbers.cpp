@@ -2,6 +2,7 @@
 
 #include "support/numbers.h"
 
+#include <algorithm>
 #include <cfenv>
 #include <charconv>
 #include <cmath>
@@ -16,6 +17,11 @@ std::string rightAligned(std::int64_t value, int width) {
   char text[32];
   return {text, static_cast<std::size_t>(
                     std::snprintf(text, sizeof text, "%*lld", width, static_cast<long long>(value)))};
+}
+
+std::string withZeros(int value, std::size_t width) {
+  const std::string digits = std::to_string(value);
+  return std::string(width - std::min(width, digits.size()), '0') + digits;
 }
 
 std::optional<int> ovctip(std::string_view text, std::string* refusal) {

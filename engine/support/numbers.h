@@ -10,6 +10,9 @@
 /// A whole number with blanks before it, at least this wide.
 std::string rightAligned(std::int64_t value, int width);
 
+/// A number that isn't negative, with zeros before it: 00018.
+std::string withZeros(int value, std::size_t width);
+
 /// The number that a text holds; nothing else may stand in it, blanks included. The reason for a refusal
 /// reads "found a which is not a digit".
 std::optional<int> ovctip(std::string_view text, std::string* refusal = nullptr);  ///< zero or positive
