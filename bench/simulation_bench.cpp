@@ -43,7 +43,8 @@ struct Stage {
 std::map<std::string, Stage> stages() {
   std::map<std::string, Stage> found;
   std::ifstream log("large.log");
-  const std::regex time(R"(\[CPU for (.*) is (\S+) seconds.*)");
+  const std::regex time(
+      R"(\[CPU for (?!all of this)(.*) is (\S+) seconds.*)");  // stages, not what holds them
   std::smatch parts;
   for (std::string line; std::getline(log, line);) {
     if (!std::regex_search(line, parts, time)) continue;
@@ -97,15 +98,15 @@ int main(int count, char** words) {
   char* run1[] = {program.data(), key.data(), file.data()};
   if (run(tarsalo::program, TARSALO_MODEL, 3, run1) != 0) return 1;
 
-  double all = 0, others = 0;
-  const auto found = stages();
+  double all = 0;
+  auto found = stages();
   for (const auto& [stage, time] : found) all += time.seconds;
+  const Stage solution = found["simulation"];
   std::cout << "\nStage                     share   ms each\n";
   for (const auto& [stage, time] : found) {
     std::printf("%-24s %5.0f%%  %8.2f\n", stage.c_str(), 100 * time.seconds / all,
                 1000 * time.seconds / time.times);
-    if (stage != "simulation") others += time.seconds / time.times;
   }
-  std::printf("All but the solution: %.2f ms a pass.  KLU, known pivots: %.2f ms\n", 1000 * others,
-              1000 * timeOfKlu());
+  std::printf("All but the solution: %.2f ms a pass.  KLU, known pivots: %.2f ms\n",
+              1000 * (all - solution.seconds) / solution.times, 1000 * timeOfKlu());
 }
