@@ -19,11 +19,11 @@ NewtonMethod& newton = options.newton;
 constexpr float unlimited = std::numeric_limits<float>::max();
 
 const Option statements[] = {
-    Choice{"newton shock =",
-           "yn",
-           [](char c) { newton.inShocks = c == 'y'; },
-           {"   (Newton correction added to shocks for each euler step.)",
-            "   (Usual shocks for each euler step.)"}},
+    OneOf{"newton shock =",
+          "yn",
+          [](char c) { newton.inShocks = c == 'y'; },
+          {"   (Newton correction added to shocks for each euler step.)",
+           "   (Usual shocks for each euler step.)"}},
     Number{"newton steps-per-euler =", &newton.perStep, 0, unlimited,
            "   (Newton steps-per-euler set at {}.)", "\n %% Newton steps-per-euler must > or = 0.",
            "E-Unexpected Newton steps-per-euler", "   (Using default Newton steps-per-euler of {}.)"},

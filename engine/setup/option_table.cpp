@@ -14,7 +14,7 @@ void read(const Switch& row) {
   }
 }
 
-void read(const Choice& row) {
+void read(const OneOf& row) {
   std::optional<char> letter = cmpsoc(row.phrase, row.letters);
   if (letter) row.choose(*letter);
   if (!letter && row.inForce) letter = *row.inForce;

@@ -15,7 +15,7 @@ struct Switch {
 };
 
 /// A statement with one of several words, told apart by their first letters.
-struct Choice {
+struct OneOf {
   std::string_view phrase, letters;
   void (*choose)(char letter);
   std::string_view texts[5] = {};  ///< one for each letter
@@ -36,7 +36,7 @@ struct Number {
 /// Statements that need more than a row of a table.
 using Special = void (*)();
 
-using Option = std::variant<Switch, Choice, Number, Special>;
+using Option = std::variant<Switch, OneOf, Number, Special>;
 
 /// Reads the statements of a table that the Command file holds.
 void readOptions(std::span<const Option> table);

@@ -105,24 +105,24 @@ void readInitialValue() {
 }
 
 const Option generalOptions[] = {
-    Choice{"simulation =",
-           "ynap",
-           [](char c) {
-             options.simulation = c != 'n';
-             if (c == 'a') options.closureAnalysis = ClosureAnalysis::Alone;
-             if (c == 'p') options.closureAnalysis = ClosureAnalysis::Changes;
-           },
-           {"\n (Doing a simulation.)", "\n (Not doing a simulation.)",
-            "\n (Creating SLC and SL4 files for closure analysis.)",
-            "\n (Creating SLC and SL4 files for analysis of Policy closure.)"}},
+    OneOf{"simulation =",
+          "ynap",
+          [](char c) {
+            options.simulation = c != 'n';
+            if (c == 'a') options.closureAnalysis = ClosureAnalysis::Alone;
+            if (c == 'p') options.closureAnalysis = ClosureAnalysis::Changes;
+          },
+          {"\n (Doing a simulation.)", "\n (Not doing a simulation.)",
+           "\n (Creating SLC and SL4 files for closure analysis.)",
+           "\n (Creating SLC and SL4 files for analysis of Policy closure.)"}},
     Switch{"NIR", &options.solving.refine, false, "Not doing iterative refinement of solutions",
            "Doing iterative refinement of solutions"},
     Switch{"CPU", &options.solving.reportTimes, true, "Reporting CPU times", "Not reporting CPU times"},
     refuseRetired,
-    Choice{"EAA =",
-           "yn",
-           [](char c) { options.echo = c; },
-           {"\n (Echoing all activity.)", "\n (Not echoing all activity.)"}},
+    OneOf{"EAA =",
+          "yn",
+          [](char c) { options.echo = c; },
+          {"\n (Echoing all activity.)", "\n (Not echoing all activity.)"}},
     Switch{"NRP", &options.solving.reusePivots, false, "Not reusing pivots", "Reusing pivots"},
     Switch{"NWE", &options.solving.warn, false, "Not warning how well equations are solved",
            "Warning how well equations are solved"},
@@ -138,17 +138,17 @@ const Option generalOptions[] = {
     Switch{"NDS", &options.displays, false, "Doing no displays", "Doing displays"},
     Switch{"NWR", &options.writes, false, "Doing no writes", "Doing writes"},
     Switch{"NUD", &options.finalUpdates, false, "Not doing the final updates", "Doing the final updates"},
-    Choice{"NAS =",
-           "yn",
-           [](char c) { kgbas1::doasch = c == 'y' ? Assertions::Ignore : Assertions::Fatal; },
-           {"\n (Doing no assertions.)", "\n (Doing assertions.)"}},
-    Choice{"assertions =",
-           "ywn",
-           [](char c) {
-             kgbas1::doasch = c == 'y' ? Assertions::Fatal : c == 'w' ? Assertions::Warn : Assertions::Ignore;
-           },
-           {"(Assertion failures will be treated as fatal.)", "(Will only warn about assertion failures.)",
-            "(Will ignore any assertion failures.)"}},
+    OneOf{"NAS =",
+          "yn",
+          [](char c) { kgbas1::doasch = c == 'y' ? Assertions::Ignore : Assertions::Fatal; },
+          {"\n (Doing no assertions.)", "\n (Doing assertions.)"}},
+    OneOf{"assertions =",
+          "ywn",
+          [](char c) {
+            kgbas1::doasch = c == 'y' ? Assertions::Fatal : c == 'w' ? Assertions::Warn : Assertions::Ignore;
+          },
+          {"(Assertion failures will be treated as fatal.)", "(Will only warn about assertion failures.)",
+           "(Will ignore any assertion failures.)"}},
     Number{"RQF =", &options.requiredFigures, 0, unlimited, "\n (Requiring {} figures accuracy.)", ""},
     Number{"display width =", &displayFile.layout.width, 70, 200, "\n (Display file width set to {}.)",
            "\n %% Display width must be between 70 and 200."},
@@ -172,18 +172,18 @@ const Option generalOptions[] = {
            "Not saving updated formula(initial) data"},
     Number{"report Newton min_error =", &options.newton.leastError, -unlimited, unlimited,
            "(Will only report equations where Newton residual exceeds {}.)", ""},
-    Choice{"report Newton errors =",
-           "ifsan",
-           [](char c) { options.newton.reported = c; },
-           {"(Report Newton errors at the start)", "(Report Newton errors after the simulation)",
-            "(Report Newton errors after each subinterval)", "(Report Newton errors at all stages)",
-            "(Do not report Newton errors)"}},
-    Choice{"SSL =", "aln", [](char c) { options.ssl = c; }},
-    Choice{"SUP =", "aln", [](char c) { options.sup = c; }},
+    OneOf{"report Newton errors =",
+          "ifsan",
+          [](char c) { options.newton.reported = c; },
+          {"(Report Newton errors at the start)", "(Report Newton errors after the simulation)",
+           "(Report Newton errors after each subinterval)", "(Report Newton errors at all stages)",
+           "(Do not report Newton errors)"}},
+    OneOf{"SSL =", "aln", [](char c) { options.ssl = c; }},
+    OneOf{"SUP =", "aln", [](char c) { options.sup = c; }},
     Switch{"levels results", &options.levelsResults, true, "Will put levels results on Solution file",
            "Will not put levels results on Solution file"},
     readChecks,
-    Choice{
+    OneOf{
         "duplicate headers =",
         "dkwi",
         [](char c) {
@@ -197,11 +197,11 @@ const Option generalOptions[] = {
          "(Duplicate headers on any file are not a fatal error.\n A warning only will be issued.)",
          "(Duplicate headers on any file are not a fatal error.\n They will be ignored - not even a warning  "
          "will be issued.)"}},
-    Choice{"set elements read style =",
-           "kf",
-           [](char c) { kgbas1::kelmarelementstyle = c == 'k'; },
-           {"(Will check set elements read using Kelmar style syntax.)",
-            "(Will check set elements read using flexible style syntax.)"}},
+    OneOf{"set elements read style =",
+          "kf",
+          [](char c) { kgbas1::kelmarelementstyle = c == 'k'; },
+          {"(Will check set elements read using Kelmar style syntax.)",
+           "(Will check set elements read using flexible style syntax.)"}},
     readComplementarityOptions,
     readInitialValue,
     Switch{"structurally singular solve modified equations", &options.solvesSingular, true,
@@ -212,39 +212,38 @@ const Option generalOptions[] = {
     Switch{"LU decompose transpose", &options.solving.transpose, true,
            "Will LU decompose transpose of LHS Matrix",
            "Will LU decompose the usual LHS Matrix (not its transpose)"},
-    Choice{"arithmetic problems =",
-           "fw",
-           [](char c) { ovbas1::arithmeticproblemfatal = c == 'f'; },
-           {"\n (Arithmetic problems will be fatal.)", "\n (Arithmetic problems will not be fatal.)"}},
+    OneOf{"arithmetic problems =",
+          "fw",
+          [](char c) { ovbas1::arithmeticproblemfatal = c == 'f'; },
+          {"\n (Arithmetic problems will be fatal.)", "\n (Arithmetic problems will not be fatal.)"}},
     Switch{"postsim", &options.postSimulation, true, "Will do postsim processing",
            "Will NOT do postsim processing"},
     Switch{"WHS", &ovbas1::writesparseha, true, "Writing Header arrays Sparsely",
            "Not Writing Header arrays Sparsely"},
     Switch{"ESH", &ovbas1::echosparseheaderreadswrites, true, "Echoing Sparse Header Reads and Writes",
            "Not Echoing Sparse Header Reads and Writes"},
-    Choice{
-        "pivots modify MA48 =",
-        "nay",
-        [](char c) {
-          options.solving.modify = c == 'n' ? Modify::No : c == 'a' ? Modify::Above : Modify::Yes;
-        },
-        {"\n (Will not modify pivots for MA48.)",
-         "\n (Will modify pivots for MA48\n   only if all new entries are above diagonal in permuted LHS.)",
-         "\n (Will modify pivots for MA48\n   if all new entries are above or in diagonal in permuted "
-         "LHS.)"}},
+    OneOf{"pivots modify MA48 =",
+          "nay",
+          [](char c) {
+            options.solving.modify = c == 'n' ? Modify::No : c == 'a' ? Modify::Above : Modify::Yes;
+          },
+          {"\n (Will not modify pivots for MA48.)",
+           "\n (Will modify pivots for MA48\n   only if all new entries are above diagonal in permuted LHS.)",
+           "\n (Will modify pivots for MA48\n   if all new entries are above or in diagonal in permuted "
+           "LHS.)"}},
     Switch{"pivots keep adding MA48", &options.solving.keepAdding, true,
            "Will keep adding to pivot set for MA48", "Will NOT keep adding to pivot set for MA48"},
-    Choice{
+    OneOf{
         "WriteHAV2 =",
         "nai",
         [](char c) { ovbas1::writehav2char = c == 'i' ? 'y' : c; },
         {"\n (Will never write version 2 header arrays.)", "\n (Will always write version 2 header arrays.)",
          "\n (Will write version 2 header arrays only if needed.)"}},
-    Choice{"servants =",
-           "n12",
-           [](char c) { options.servants = c == 'n' ? 0 : c - '0'; },
-           {"\n (Will not be a master program.)", "\n (Will be a master program with 1 servants.)",
-            "\n (Will be a master program with 2 servants.)"}},
+    OneOf{"servants =",
+          "n12",
+          [](char c) { options.servants = c == 'n' ? 0 : c - '0'; },
+          {"\n (Will not be a master program.)", "\n (Will be a master program with 1 servants.)",
+           "\n (Will be a master program with 2 servants.)"}},
     passOverNeedless,
 };
 
