@@ -7,7 +7,7 @@
 #include <sstream>
 
 #include "closure/environment_file.h"
-#include "closure/shocks.h"
+#include "closure/shock_shares.h"
 #include "harfile/header_array.h"
 #include "trade_economy.h"
 
@@ -284,9 +284,8 @@ TEST_F(ShockTest, AreAppliedInPartsThatMakeUpTheWhole) {
 
   const auto refused = [&](float shock, Method method, std::vector<int> steps, int subintervals = 1) {
     closure::shocks = {{t, 1, shock}};
-    testing::internal::CaptureStdout();
-    std::string code = failureOf([&] { refuseImpossibleShocks(steps, subintervals, method); });
-    testing::internal::GetCapturedStdout();
+    std::string code;
+    shownBy([&] { code = failureOf([&] { refuseImpossibleShocks(steps, subintervals, method); }); });
     return code;
   };
   constexpr const char *zero = "E-Will not be able to partition shock",

@@ -34,10 +34,8 @@ class DialogueTest : public TradeEconomy {
     std::istringstream lines(answers);
     typedLine = [&lines](std::string& line) { return static_cast<bool>(std::getline(lines, line)); };
     ovcm::statements.clear();
-    testing::internal::CaptureStdout();
-    const std::string code = failureOf(questions);
-    std::fflush(stdout);
-    told = testing::internal::GetCapturedStdout();
+    std::string code;
+    told = shownBy([&] { code = failureOf(questions); });
     if (!code.empty()) return code;
     std::string rest, statements;
     if (std::getline(lines, rest)) return "Not read: " + rest;

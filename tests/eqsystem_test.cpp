@@ -259,12 +259,13 @@ class ShortRun : public testing::WithParamInterface<std::vector<std::string>>, p
 TEST_P(ShortRun, GivesASystemThatCanBeSolved) {
   const auto closure = [](const std::string& rest) {
     std::ofstream("closure.cmf") << shortRun << rest << " ; rest endogenous ;";
-    testing::internal::CaptureStdout();
-    const std::string code = failureOf([] {
-      kgrcmf("closure.cmf");
-      enini();
+    std::string code;
+    const std::string told = shownBy([&code] {
+      code = failureOf([] {
+        kgrcmf("closure.cmf");
+        enini();
+      });
     });
-    const std::string told = testing::internal::GetCapturedStdout();
     return code.empty() ? "" : told;
   };
   EXPECT_THAT(closure(""), HasSubstr("You require 1 more exogenous."));
@@ -280,9 +281,9 @@ TEST_P(ShortRun, GivesASystemThatCanBeSolved) {
   deliverTo(system);
   const float built = ovcpu();
   SolverMemory memory;
-  testing::internal::CaptureStdout();
-  const SolveReport report = kgsim(system.left(), system.right(), {}, {}, system.names(), memory);
-  const std::string told = testing::internal::GetCapturedStdout();
+  SolveReport report;
+  const std::string told =
+      shownBy([&] { report = kgsim(system.left(), system.right(), {}, {}, system.names(), memory); });
   EXPECT_FALSE(report.singular) << told;
   if (rxinc1::totrow > 5000) {  // to build a large system costs less than to solve it
     EXPECT_LT(built - start, ovcpu() - built);

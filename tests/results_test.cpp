@@ -11,6 +11,8 @@
 
 #include "closure/closure.h"
 #include "closure/closure_from_solution.h"
+#include "closure/shock_shares.h"
+#include "driver/run_position.h"
 #include "eqsystem/sizes.h"
 #include "multistep/range_test.h"
 #include "multistep/solution_accuracy.h"
@@ -24,6 +26,7 @@
 #include "results/wanted_results.h"
 #include "setup/command_file.h"
 #include "setup/options.h"
+#include "shown_by.h"
 #include "solution_reader.h"
 #include "statements/storage.h"
 #include "support/failure.h"
@@ -269,10 +272,7 @@ TEST_F(Results, ShocksMustComeOut) {
     if (c.shock != 0) closure::shocks.push_back({d, 1, c.shock});
     Solution result(10);
     result[6] = c.result;
-    testing::internal::CaptureStdout();
-    kgcshs(variables, result, {});
-    const std::string told = testing::internal::GetCapturedStdout();
-    EXPECT_EQ(told.empty(), c.right) << c.shock << " " << c.result;
+    EXPECT_EQ(shownBy([&] { kgcshs(variables, result, {}); }).empty(), c.right) << c.shock << " " << c.result;
     wrong += !c.right;
   }
   EXPECT_EQ(wrong, 5);
@@ -358,9 +358,7 @@ TEST_F(Results, ValuesAreTestedAgainstTheirRange) {
     rxinc1::csbound(1) = bound;
     EXPECT_EQ(kgcuv(1, {0, -1.5f, 3}, Tested::Extrapolated), accepted) << mode << " " << bound;
   }
-  testing::internal::CaptureStdout();
-  kgerwa();
-  EXPECT_THAT(testing::internal::GetCapturedStdout(), HasSubstr("There have been 4 range-check warnings"));
+  EXPECT_THAT(shownBy(kgerwa), HasSubstr("There have been 4 range-check warnings"));
 }
 TEST_F(Results, SubtotalsAddUpWhereResultsShowNoPattern) {
   kgpf1 = {};

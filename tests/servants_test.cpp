@@ -6,6 +6,7 @@
 #include <signal.h>
 #include <unistd.h>
 
+#include "shown_by.h"
 #include "support/assertions.h"
 #include "support/failure.h"
 #include "support/messages.h"
@@ -19,10 +20,8 @@ namespace {
 class ServantsTest : public testing::Test {
  protected:
   std::string failureWhile(const std::function<void()>& work) {
-    testing::internal::CaptureStdout();
-    std::string code = failureOf(work);
-    std::fflush(stdout);
-    told = testing::internal::GetCapturedStdout();
+    std::string code;
+    told = shownBy([&] { code = failureOf(work); });
     return code;
   }
   std::string told;

@@ -15,6 +15,7 @@
 #include "setup/pass_plan.h"
 #include "setup/run_files.h"
 #include "setup/start.h"
+#include "shown_by.h"
 #include "statements/storage.h"
 #include "support/assertions.h"
 #include "support/failure.h"
@@ -38,9 +39,7 @@ void writeFile(const std::string& name, const std::string& text) {
 struct Reading {
   explicit Reading(const std::string& text, const std::string& name = "sim1.cmf") {
     writeFile(name, text);
-    testing::internal::CaptureStdout();
-    code = failureOf([&name] { kgrcmf(name); });
-    told = testing::internal::GetCapturedStdout();
+    told = shownBy([&] { code = failureOf([&] { kgrcmf(name); }); });
   }
   std::vector<std::string> texts() const {
     std::vector<std::string> result;
@@ -125,18 +124,19 @@ TEST(CommandFile, ChecksSingleValues) {
            {"\ncomplem steps = 4 ; complem steps = 2 ;", "E-Repeated command not allowed here",
             "begins in line 2"}}) {
     const Reading file(c.text);
-    testing::internal::CaptureStdout();
-    EXPECT_EQ(failureOf([] { EXPECT_EQ(takeInteger("complementarity steps_approx_run ="), 4); }), c.code)
-        << c.text;
-    EXPECT_THAT(testing::internal::GetCapturedStdout(), HasSubstr(c.told));
+    EXPECT_THAT(shownBy([&c] {
+                  EXPECT_EQ(
+                      failureOf([] { EXPECT_EQ(takeInteger("complementarity steps_approx_run ="), 4); }),
+                      c.code)
+                      << c.text;
+                }),
+                HasSubstr(c.told));
   }
 }
 
 TEST(CommandFile, ShowsWhereAStatementIsWrong) {
   const Reading file("steps = " + std::string(200, 'a') + " wrong " + std::string(200, 'b') + ";");
-  testing::internal::CaptureStdout();
-  cmsep(ovcm::statements[0], 4);
-  const std::string told = testing::internal::GetCapturedStdout();
+  const std::string told = shownBy([] { cmsep(ovcm::statements[0], 4); });
   const std::string shown = ' ' + std::string(36, 'a') + " wrong " + std::string(33, 'b') + "\n  ";
   EXPECT_THAT(told, HasSubstr(shown + std::string(37, ' ') + "?\n"));
   EXPECT_THAT(told, HasSubstr("character number 210."));

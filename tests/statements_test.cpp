@@ -5,6 +5,7 @@
 #include <sstream>
 
 #include "model_run.h"
+#include "shown_by.h"
 #include "support/failure.h"
 #include "tiny/program.h"
 
@@ -12,15 +13,6 @@ using testing::ElementsAre;
 using testing::HasSubstr;
 
 namespace {
-
-/// What the terminal shows while something runs.
-template <class Work>
-std::string shownBy(Work work) {
-  testing::internal::CaptureStdout();
-  work();
-  std::fflush(stdout);
-  return testing::internal::GetCapturedStdout();
-}
 
 /// Keeps the entries as text, a line for each submatrix: equation, variable, and "row,column: value".
 class EntryList : public EquationSystem {

@@ -9,6 +9,7 @@
 #include <fstream>
 #include <sstream>
 
+#include "shown_by.h"
 #include "support/answers.h"
 #include "support/arithmetic.h"
 #include "support/ask_file.h"
@@ -31,14 +32,6 @@ using testing::HasSubstr;
 using testing::Not;
 
 namespace {
-
-/// What the terminal shows while something runs.
-std::string shownBy(const std::function<void()>& work) {
-  testing::internal::CaptureStdout();
-  work();
-  std::fflush(stdout);
-  return testing::internal::GetCapturedStdout();
-}
 
 std::string contents(const fs::path& name) {
   std::ostringstream text;

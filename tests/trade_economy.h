@@ -11,6 +11,7 @@
 #include "eqsystem/sizes.h"
 #include "model_run.h"
 #include "setup/command_file.h"
+#include "shown_by.h"
 #include "support/failure.h"
 #include "trade/program.h"
 
@@ -36,13 +37,13 @@ class TradeEconomy : public ModelRun {
   /// kept.
   std::string with(const std::string& commandFile, const std::function<void()>& work) {
     std::ofstream("run.cmf") << commandFile;
-    testing::internal::CaptureStdout();
-    const std::string code = failureOf([&] {
-      kgrcmf("run.cmf");
-      work();
+    std::string code;
+    told = shownBy([&] {
+      code = failureOf([&] {
+        kgrcmf("run.cmf");
+        work();
+      });
     });
-    std::fflush(stdout);
-    told = testing::internal::GetCapturedStdout();
     return code;
   }
 

@@ -205,6 +205,22 @@ void sayComponents(const std::vector<int>& components) {
   if (!line.empty()) say("  {}", line);
 }
 
+namespace {
+
+void tellChosen(const std::string& name, std::vector<int> chosen, int all, std::string_view what) {
+  if (static_cast<int>(chosen.size()) == all) {
+    say(" (All components of '{}' chosen to be {}.)", name, what);
+  } else if (chosen.empty()) {
+    say(" (Zero components of '{}' have been chosen to be {}.)", name, what);
+  } else {
+    say(" (The following components of '{}' have been chosen to be {} :", name, what);
+    std::ranges::sort(chosen);
+    sayComponents(chosen);
+  }
+}
+
+}  // namespace
+
 Change cai1v2(const Statement& statement, const Choice& choice, std::string_view what, Selection& selection,
               const Selection* among, std::string_view amongWhat) {
   Routine here{"CAI1V2"};
@@ -247,15 +263,7 @@ Change cai1v2(const Statement& statement, const Choice& choice, std::string_view
     change.already += selection.has(v, c);
     selection.set(v, c);
   }
-  if (change.chosen == selection.components(v)) {
-    say(" (All components of '{}' chosen to be {}.)", name, what);
-  } else if (chosen.empty()) {
-    say(" (Zero components of '{}' have been chosen to be {}.)", name, what);
-  } else {
-    say(" (The following components of '{}' have been chosen to be {} :", name, what);
-    std::ranges::sort(chosen);
-    sayComponents(chosen);
-  }
+  tellChosen(name, std::move(chosen), selection.components(v), what);
   if (change.already > 0) say("\n ({} of these components were already {}.)", change.already, what);
   return change;
 }

@@ -26,6 +26,9 @@
 
 namespace {
 
+/// Statements that build up a closure, or change one.
+const std::initializer_list<std::string_view> closureKeywords{"exogenous", "endogenous", "swap", "rest"};
+
 const char* statusName(char status) {
   return status == 'x' ? "exogenous" : "endogenous";
 }
@@ -311,8 +314,7 @@ void enini() {
   const OldClosureForm* const old = takeOldClosure();
   if (!old || old->modifies) {
     ClosureBuilder builder(old != nullptr);
-    for (const Statement* statement : takeAll({"exogenous", "endogenous", "swap", "rest"}))
-      builder.carryOut(*statement);
+    for (const Statement* statement : takeAll(closureKeywords)) builder.carryOut(*statement);
     builder.finish();
   }
   if (!ensum(closure::exogenous)) refuseClosure();
@@ -363,11 +365,13 @@ void uxesv() {
 
 }  // namespace
 
+bool isClosureGiven() {
+  return std::ranges::any_of(oldClosureForms, isGiven, &OldClosureForm::phrase) ||
+         std::ranges::any_of(closureKeywords, isGiven);
+}
+
 bool kgclos() {
-  const auto phrases = {"exogenous", "endogenous",       "modify", "rest",
-                        "swap",      "use environment",  "use lu", "take",
-                        "SVI file",  "save environment", "save LU"};
-  return std::ranges::any_of(phrases, isGiven);
+  return isClosureGiven() || isGiven("SVI file") || isGiven("save environment") || isGiven("save LU");
 }
 
 void kgen() {

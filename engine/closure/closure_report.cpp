@@ -62,10 +62,7 @@ std::vector<ArgumentType> argumentTypes(const std::vector<int>& variables) {
 void list(const ArgumentType& type, const Selection& exogenous, bool outside) {
   say("{}", outside ? "Exogenous" : "Endogenous");
   for (const int v : type.variables) {
-    std::vector<int> components;
-    for (int c = 1; c <= exogenous.components(v); ++c) {
-      if (exogenous.has(v, c) == outside) components.push_back(c);
-    }
+    const std::vector<int> components = exogenous.chosen(v, outside);
     if (components.empty()) continue;
     say("{}", rxinc1::vcnam(v));
     if (static_cast<int>(components.size()) < exogenous.components(v)) sayComponents(components);

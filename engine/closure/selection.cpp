@@ -25,6 +25,14 @@ int Selection::count(int variable) const {
   return static_cast<int>(std::ranges::count(chosen_(variable), true));
 }
 
+std::vector<int> Selection::chosen(int variable, bool areChosen) const {
+  std::vector<int> chosen;
+  for (int c = 1; c <= components(variable); ++c) {
+    if (has(variable, c) == areChosen) chosen.push_back(c);
+  }
+  return chosen;
+}
+
 int Selection::total() const {
   int total = 0;
   for (const int v : variables_) total += count(v);
@@ -34,12 +42,9 @@ int Selection::total() const {
 Selection::Lists Selection::lists() const {
   Lists lists;
   for (const int v : variables_) {
-    const int chosen = count(v);
-    lists.counts.push_back(chosen);
-    if (chosen == components(v)) continue;
-    for (int c = 1; c <= components(v); ++c) {
-      if (has(v, c)) lists.components.push_back(c);
-    }
+    const std::vector<int> some = chosen(v);
+    lists.counts.push_back(static_cast<int>(some.size()));
+    if (!hasAll(v)) lists.components.insert(lists.components.end(), some.begin(), some.end());
   }
   return lists;
 }

@@ -29,6 +29,8 @@ class Selection {
   Selection others() const;
 
   int count(int variable) const;
+  /// The components of a variable that are chosen, or the others.
+  std::vector<int> chosen(int variable, bool areChosen = true) const;
   bool hasAll(int variable) const { return count(variable) == components(variable); }
   int total() const;
 

@@ -1,15 +1,13 @@
-// Shock statements of the Command file, and the share of each shock that a pass applies.
+// Shock statements of the Command file.
 
 #include "closure/shocks.h"
 
 #include <algorithm>
 #include <array>
-#include <cmath>
 
 #include "closure/choice.h"
 #include "closure/closure.h"
 #include "closure/shock_values.h"
-#include "manual/references.h"
 #include "registry/components.h"
 #include "registry/rxinc1.h"
 #include "setup/options.h"
@@ -294,93 +292,4 @@ void kgshk() {
     fail("E-No shock statements");
   }
   list.finish();
-}
-
-float passShare(char variableType, double whole, const ShockShare& share) {
-  const double step = whole * share.length / share.steps;
-  if (variableType != 'p') return static_cast<float>(variableType == 'n' ? whole : step);
-  const double level = 100 + whole * share.done + (share.pass - 1) * step;
-  if (level == 0) {
-    say("\n Error partitioning shock.\n Levels value is zero before this substep.");
-    fail("E-Will not be able to partition shock");
-  }
-  return static_cast<float>(step * 100 / level);
-}
-
-float passShare(const Shock& shock, const ShockShare& share) {
-  const ShockShare local{0, 1, share.pass, share.steps};
-  return passShare(rxinc1::vctp(shock.variable), shock.value, shock.isLocal ? local : share);
-}
-
-std::vector<float> kgpshk(const ShockShare& share) {
-  Routine here{"KGPSHK"};
-  std::vector<float> shocks;
-  for (const Shock& shock : closure::shocks) shocks.push_back(passShare(shock, share));
-  return shocks;
-}
-
-namespace {
-
-/// Whether a percentage-change shock brings a level to exactly zero before a step that must go on from there.
-void refuseZeroLevel(const Shock& shock, int steps, int subintervals, Method method) {
-  const int passes = method == Method::Gragg ? steps + 1 : steps;
-  for (int subinterval = 1; subinterval <= subintervals; ++subinterval) {
-    for (int done = subinterval > 1 ? 0 : 1; done < passes; ++done) {
-      const double all = static_cast<double>(steps) * subintervals;
-      if (((subinterval - 1.0) * steps + done) * shock.value + 100 * all != 0) continue;
-      say("\n The shock of {} per cent to {}\n  would result in that variable being exactly zero (in",
-          shock.value, kgcvac(Quantity::Variable, shock.variable, shock.component));
-      if (subintervals > 1) {
-        say("  levels) during subinterval number {},\n  after {} passes of the {}-pass simulation.",
-            subinterval, done, passes);
-      } else {
-        say("  levels) after {} passes of the {}-pass simulation.", done, passes);
-      }
-      say(" This would make it impossible to assign a shock to this\n  percentage-change variable on pass "
-          "number {}.\n To rectify this, either change the number of passes\n  in this simulation or change "
-          "the shock slightly.",
-          done + 1);
-      if (done == steps) {
-        say("\n You may be able to apply this shock if you use the\n  midpoint method rather than Gragg's "
-            "method.");
-        ovmanref::manreftt("ovd3.12.2");
-      }
-      fail("E-Will not be able to partition shock");
-    }
-  }
-}
-
-/// Gragg's last step starts from where the whole shock leads: next to a level of zero it would be huge.
-void refuseHugeLastStep(const Shock& shock, int steps, int subintervals) {
-  const double all = static_cast<double>(steps) * subintervals;
-  const auto last = static_cast<float>(100 / all / ((shock.value + 100.0) / 100));
-  if (std::abs(last) < 200'000) return;
-  say("\n %% The shock of {} per cent to {}\n  would result in that variable being very close to zero\n  (in "
-      "levels) prior to the last Gragg step in subinterval number {}.",
-      shock.value, kgcvac(Quantity::Variable, shock.variable, shock.component), subintervals);
-  say(" That would result in a very large shock of {} to\n  that component on this last Gragg step.\n As a "
-      "consequence, numerical results after that step\n  would be completely unreliable",
-      last);
-  say("\n Hence Gragg's method is not suitable for this simulation.\n We STRONGLY recommend that you change "
-      "to the \n  midpoint method [\"method = midpoint ;\"] or\n  to Euler's method [\"method = Euler ;\"]");
-  say(" [If you want to insist on Gragg, you can put the statement\n   \"debug options = 223 ;\" in your "
-      "Command file\n   but we STRONGLY recommend against doing that.]");
-  if (!kgdebg::debg[223]) fail("E-Gragg not suitable this shock");
-  noteWarning("W-Gragg not suitable this shock");
-}
-
-}  // namespace
-
-void refuseImpossibleShocks(const std::vector<int>& steps, int subintervals, Method method) {
-  Routine here{"KGPSHK"};
-  for (const Shock& shock : closure::shocks) {
-    if (rxinc1::vctp(shock.variable) != 'p') continue;
-    for (const int n : steps) {
-      if (shock.value <= -100) {
-        refuseZeroLevel(shock, n, subintervals, method);
-      } else if (shock.value < -99.9f && method == Method::Gragg) {
-        refuseHugeLastStep(shock, n, subintervals);
-      }
-    }
-  }
 }

@@ -205,19 +205,15 @@ void ClosureEditor::enswp(const std::string& list) {
 }
 
 void ClosureEditor::endec(int v, bool outside) const {
-  const int all = exogenous_.components(v),
-            chosen = outside ? exogenous_.count(v) : all - exogenous_.count(v);
+  const std::vector<int> chosen = exogenous_.chosen(v, outside);
+  const std::size_t all = static_cast<std::size_t>(exogenous_.components(v));
   const std::string& name = rxinc1::vcnam(v);
-  if (chosen == 0 || chosen == all) {
-    return say(" {} of the {} component(s) of '{}' are {}.", chosen == 0 ? "None" : "All", all, name,
+  if (chosen.empty() || chosen.size() == all) {
+    return say(" {} of the {} component(s) of '{}' are {}.", chosen.empty() ? "None" : "All", all, name,
                statusName(outside));
   }
   say("The following component(s) of '{}' are {}.", name, statusName(outside));
-  std::vector<int> components;
-  for (int c = 1; c <= all; ++c) {
-    if (exogenous_.has(v, c) == outside) components.push_back(c);
-  }
-  sayComponents(components);
+  sayComponents(chosen);
 }
 
 void ClosureEditor::enwxn(const std::string& list, bool outside) const {
@@ -366,9 +362,7 @@ void askToSave() {
 }  // namespace
 
 void askClosure(bool) {
-  const auto phrases = {"exogenous", "endogenous",      "modify", "rest",
-                        "swap",      "use environment", "use lu", "take"};
-  if (std::ranges::any_of(phrases, isGiven)) return;
+  if (isClosureGiven()) return;
   say("\n CHOICE OF ECONOMIC ENVIRONMENT");
   while (true) {
     std::optional<Beginning> closure = beginClosure();

@@ -16,14 +16,6 @@
 
 namespace {
 
-std::vector<int> componentsOf(const Selection& selection, int variable) {
-  std::vector<int> components;
-  for (int c = 1; c <= selection.components(variable); ++c) {
-    if (selection.has(variable, c)) components.push_back(c);
-  }
-  return components;
-}
-
 void add(Selection& to, const Selection& more) {
   more.forEach([&to](int v, int c) { to.set(v, c); });
 }
@@ -39,7 +31,7 @@ void tell(const Selection& selection, std::string_view heading) {
     } else {
       say(" Just {} of the {} components of '{}'\n -- namely components:", chosen, selection.components(v),
           rxinc1::vcnam(v));
-      sayComponents(componentsOf(selection, v));
+      sayComponents(selection.chosen(v));
     }
   }
 }
@@ -212,7 +204,7 @@ void ComponentMenu::avlc(int v) const {
   if (!offered().hasAll(v)) {
     say("\n Just {} of the {} components of '{}' are\n   {}. These are components numbered:",
         offered().count(v), all, name, kind());
-    sayComponents(componentsOf(offered(), v));
+    sayComponents(offered().chosen(v));
   } else if (trimmed(kind()).empty()) {
     say("\n Variable '{}' has {} components.", name, all);
   } else {

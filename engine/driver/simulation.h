@@ -8,6 +8,7 @@
 #include <vector>
 
 #include "closure/choice.h"
+#include "closure/shock_shares.h"
 #include "eqsystem/linear_system.h"
 #include "multistep/accuracy_file.h"
 #include "multistep/complementarities.h"

@@ -8,7 +8,7 @@
 //   at the end of the simulation      takeExactShocks(variables, result)
 //   at the very end of the run        reportShockCheck()
 
-#include "closure/shocks.h"
+#include "closure/shock_shares.h"
 #include "multistep/solution.h"
 
 /// Compares the results for the whole shock with the part of it that a stretch of the simulation applied.
