@@ -244,6 +244,13 @@ TEST_F(HeaderArrayFile, IsReadFromOlderProgramsToo) {
   har::Reader reader(path);
   EXPECT_THAT(reader.texts("NAMS"), ElementsAre("one", "two"));
   EXPECT_EQ(reader.reals("MANY").values, many);
+
+  har::Writer longer = har::Writer::append(path);
+  longer.integers("MORE", "", {5});
+  longer.close();
+  har::Reader whole(path);
+  EXPECT_EQ(whole.reals("MANY").values, many);
+  EXPECT_THAT(whole.integers("MORE").values, ElementsAre(5));
 }
 
 class DamagedFile : public HeaderArrayFile {

@@ -470,7 +470,6 @@ SolutionParts Simulation::backsolve(Pass& pass) {
 void Simulation::update(Pass& pass) {
   const StageTimer timer(options_.solving.reportTimes, "update");
   say("\n (Beginning the update after pass {} of this {}-pass calculation.)", kgpf1.pass, kgpf1.passes);
-  pass.lastOfCalculation = kgpf1.pass == kgpf1.passes;
   const bool isEuler = kgpf1.pass == 1 || kgpf1.approximateRun || options_.method == Method::Euler;
   pass.combination = isEuler                    ? Combination::Euler
                      : kgpf1.pass > kgpf1.steps ? Combination::GraggEnd

@@ -20,7 +20,7 @@ void echo(const Header& header, std::string_view done) {
   if (header.sparse && ovbas1::echosparseheaderreadswrites) {
     say(" [{} sparse header \"{}\".]", act, header.name);
   }
-  if (settings.echoArrays == Settings::EchoArrays::Off || sameName(header.name.substr(0, 2), "XX")) return;
+  if (!settings.echoArrays || sameName(header.name.substr(0, 2), "XX")) return;
   const int first = header.sizes(1), second = header.sizes(2);
   switch (header.type) {
     case Type::Texts:

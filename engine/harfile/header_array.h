@@ -71,10 +71,7 @@ struct Reals {
 /// these lives.
 class Unnoticed {
  public:
-  Unnoticed() {
-    settings.echoArrays = Settings::EchoArrays::Off;
-    settings.echoOpenings = false;
-  }
+  Unnoticed() { settings.echoArrays = settings.echoOpenings = false; }
   ~Unnoticed() {
     settings.echoArrays = arrays_;
     settings.echoOpenings = openings_;
@@ -83,8 +80,7 @@ class Unnoticed {
   Unnoticed& operator=(const Unnoticed&) = delete;
 
  private:
-  Settings::EchoArrays arrays_ = settings.echoArrays;
-  bool openings_ = settings.echoOpenings;
+  bool arrays_ = settings.echoArrays, openings_ = settings.echoOpenings;
 };
 
 struct Slice {

@@ -208,7 +208,7 @@ auto Reader::File::read(const Header& header, Read values) {
 
 Reader::Reader(const std::filesystem::path& path) : file_(std::make_unique<File>(path)) {
   tellOpened("Opened, as header, existing file", path);
-  if (settings.echoOpenings && settings.echoCreation) rcrepw(*this);
+  if (settings.echoOpenings) rcrepw(*this);
 }
 Reader::~Reader() = default;
 Reader::Reader(Reader&&) noexcept = default;

@@ -93,10 +93,6 @@ RecordWriter& RecordWriter::integer(std::int64_t value) {
   return copy(&stored, sizeof stored);
 }
 
-RecordWriter& RecordWriter::real(float value) {
-  return copy(&value, sizeof value);
-}
-
 RecordWriter& RecordWriter::logical(bool value) {
   return integer(value ? 1 : 0);
 }
@@ -108,23 +104,23 @@ RecordFile::RecordFile(const std::filesystem::path& path, Mode mode) : path_(pat
   if (std::filesystem::is_directory(place, wrong)) {
     errno = EISDIR;
   } else {
-    file_ = std::fopen(place.c_str(), mode == Mode::Read ? "rb" : mode == Mode::Create ? "w+b" : "r+b");
+    file_ = std::fopen(place.c_str(), mode == Mode::Read ? "rb" : "w+b");
   }
   if (file_ == nullptr) {
     tellNotOpened(path, mode == Mode::Create, errno);
     fail("E-Unable to open file");
   }
-  if (mode != Mode::Read) {  // long records are read past the stream's buffer, but written through it
+  if (mode == Mode::Create) {  // long records are read past the stream's buffer, but written through it
     buffer_.resize(bufferSize);
     std::setvbuf(file_, buffer_.data(), _IOFBF, bufferSize);
+    return;
   }
-  if (mode == Mode::Create) return;
   const auto size = std::filesystem::file_size(place, wrong);
   if (wrong) ovrerr(path);
   size_ = static_cast<std::int64_t>(size);
   unsigned char start[sizeof packedStart] = {};
-  packed_ = mode == Mode::Read && std::fread(start, 1, sizeof start, file_) == sizeof start &&
-            std::ranges::equal(start, packedStart);
+  packed_ =
+      std::fread(start, 1, sizeof start, file_) == sizeof start && std::ranges::equal(start, packedStart);
   if (packed_ && settings.echoOpenings) say("[Reading Lahey file \b\"{}\".]", path.string());
   rewind();
 }

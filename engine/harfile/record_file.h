@@ -37,7 +37,6 @@ class RecordWriter {
  public:
   RecordWriter& text(std::string_view value, std::size_t length);  ///< padded or cut to the length
   RecordWriter& integer(std::int64_t value);
-  RecordWriter& real(float value);
   RecordWriter& logical(bool value);
   RecordWriter& copy(const void* source, std::size_t bytes);
   void clear() { bytes_.clear(); }
@@ -51,7 +50,7 @@ class RecordWriter {
 /// followed.
 class RecordFile {
  public:
-  enum class Mode { Read, Create, Update };
+  enum class Mode { Read, Create };
   RecordFile() = default;
   RecordFile(const std::filesystem::path& path, Mode mode);
   ~RecordFile();

@@ -74,13 +74,10 @@ const std::filesystem::path& Writer::path() const {
 
 Writer Writer::append(const std::filesystem::path& path) {
   RecordFile old(path, RecordFile::Mode::Read);
-  const Index index = readIndex(old);
   auto file = std::make_unique<File>(path, Layout::HeaderArray);
-  for (const Header& header : index.headers) file->names.push_back(header.name);
-  std::filesystem::copy_file(path, file->output.workingName(),
-                             std::filesystem::copy_options::overwrite_existing);
-  file->records = RecordFile(file->output.workingName(), RecordFile::Mode::Update);
-  file->records.seek(file->records.size());
+  for (const Header& header : readIndex(old).headers) file->names.push_back(header.name);
+  old.rewind();  // record by record, since an older program may have framed them otherwise
+  for (std::string bytes; old.read(bytes);) file->records.write(bytes);
   file->goesOn = true;
   tellOpened("Opened, for writing, header file", path);
   return Writer(std::move(file));

@@ -32,7 +32,8 @@ std::optional<LocalManual> findManual() {
   for (const fs::path& directory : {getovdir(), programPath().parent_path()}) {
     const fs::path file = directory / "ovmanual.htm";
     std::ifstream text;
-    if (!directory.empty() && fs::is_regular_file(file)) text.open(file);
+    std::error_code ignored;
+    if (!directory.empty() && fs::is_regular_file(file, ignored)) text.open(file);
     if (!text.is_open()) continue;
     if (std::optional<Edition> edition = ovreadhtmmanrefs(text))
       return LocalManual{file, std::move(*edition)};

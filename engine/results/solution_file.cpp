@@ -306,7 +306,7 @@ SolutionFile::SolutionFile(const std::filesystem::path& name) : file_(name), cre
 
 void SolutionFile::write(const SimulationResults& results) {
   Routine here{"KGCMST"};
-  const auto echo = std::exchange(settings.echoArrays, Settings::EchoArrays::Off);
+  const har::Unnoticed quietly;
   beginFile(file_, FileKind::Results, results.method);
   const Content content(results, created_);
   for (const Row& row : rows) {
@@ -322,7 +322,6 @@ void SolutionFile::write(const SimulationResults& results) {
     }
   }
   file_.close();
-  settings.echoArrays = echo;
   reportContent(results);
   say("\n (Final solution written to Solution file.)");
 }

@@ -16,10 +16,7 @@ struct Pass {
   int postSimulation =
       0;  ///< 1 all reads and formulas on the updated data, 2 sets of the reports, 3 the reports
   bool calculate = true;  ///< false: step over the formulas, their values are there already
-  int readSlot = 1;   ///< version of the data files that reads take: 1 original, 3 to 9 intermediate, 2 final
-  int writeSlot = 1;  ///< version that writes go to
-  bool lastOfCalculation = false;  ///< the updated data of this pass are written to files
-  bool echo = false;               ///< statements say what they do
+  bool echo = false;      ///< statements say what they do
   EquationSystem* system =
       nullptr;             ///< receives the entries of the equations; none when the pass builds no system
   bool keepZeros = false;  ///< entries that are zero go into the system too

@@ -10,7 +10,6 @@ inline constexpr std::string_view release = "<Orvane  Release 11.0-001   Novembe
 inline constexpr int releaseNumber = 110001;
 
 // Most values in one record of a Header Array file.
-inline constexpr int integersPerRecord = 8000;
 inline constexpr int realsPerRecord = 8000;
 inline constexpr int charactersPerRecord = 30000;
 
@@ -22,9 +21,6 @@ inline constexpr int lineWidth = 80;  ///< of the terminal, the LOG file and tex
 inline constexpr int longestInput = 512;       ///< line read from the terminal or a Stored-input file
 inline constexpr int mostAccuracyFigures = 6;  ///< that a Command file may ask for
 
-// The limits of the model's numbers lie just inside those of the machine.
-inline constexpr float largestReal = 3.39E38F;
 inline constexpr int largestInteger = 2147483647;
-inline constexpr int smallestInteger = -largestInteger;
 
 }  // namespace constants

@@ -39,9 +39,8 @@ struct NameKind {
 };
 namespace names {
 inline constexpr NameKind coefficient{"Coefficient", 12}, variable{"Variable", 15},
-    linearVariable{"Linear variable", 15}, levelsVariable{"Levels variable", 12}, equation{"Equation", 20},
-    complementarity{"Complementarity", 10}, set{"Set", 12}, setElement{"Set element", 12},
-    logicalFile{"Logical file", 20};
+    levelsVariable{"Levels variable", 12}, equation{"Equation", 20}, complementarity{"Complementarity", 10},
+    set{"Set", 12}, setElement{"Set element", 12}, logicalFile{"Logical file", 20};
 }
 
 /// What is wrong with a name: "Set names must begin with a letter."; empty when nothing is.

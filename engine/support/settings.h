@@ -14,8 +14,7 @@ struct Settings {
   bool fullPrompts = true;  ///< false: brief prompts
 
   bool echoOpenings = true;  ///< tell of every file that is opened
-  bool echoCreation = true;  ///< show who made an existing data file, and when
-  enum class EchoArrays { On, Off, Local } echoArrays = EchoArrays::On;  ///< tell of headers read and written
+  bool echoArrays = true;    ///< tell of headers read and written
 
   /// What double headers on a Header Array file mean; after the first two the run fails.
   enum class DoubleHeaders { DeleteFile, KeepFile, Warn, Ignore } doubleHeaders = DoubleHeaders::DeleteFile;
