@@ -173,13 +173,18 @@ TEST_F(SystemTest, TellsOfEquationsThatHoldNothing) {
   EXPECT_EQ(rdeq4("trade.eq4").entries().size(), 2U);  // kept all the same
 }
 
+/// As before the run has given them room.
+void releaseCoefficients() {
+  for (const StorageRow& row : model().coefficients) row.array.release();
+}
+
 TEST_F(SystemTest, StartsFromTheValuesOfAnEarlierRun) {
   coefficientFiles.slc = "trade.slc";
   kgwacv({.subinterval = 1, .calculation = 1, .pass = 1});
   finishCoefficientFiles();
   const std::vector<float> use = kgcuvtv(Quantity::Coefficient, 1);
   const Store<std::string> elements = rxinc3::stel;
-  ssdaac();
+  releaseCoefficients();
   rxinc3::stel = {};
   rxinc6::ssmp = {};
   rxinc5::ssz.assign(rxinc5::numst, -1);
@@ -189,7 +194,7 @@ TEST_F(SystemTest, StartsFromTheValuesOfAnEarlierRun) {
   EXPECT_THAT(rxinc5::ssz.all(), ElementsAre(3, 2, 2, 1));
   EXPECT_THAT(rxinc6::ssmp.all(), ElementsAre(3, 2));
 
-  ssdaac();
+  releaseCoefficients();
   rxinc5::stnm(2) = "SOURCE";
   EXPECT_EQ(with("", [] { startFromValues("trade.slc"); }), "E-Incompatible BCV file");
 }

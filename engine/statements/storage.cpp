@@ -90,12 +90,6 @@ void ssalac() {
   }
 }
 
-void ssdaac() {
-  for (const StorageRow& row : model().coefficients) {
-    if (!row.postSimulation) row.array.release();
-  }
-}
-
 View ssctp(int c) {
   Routine here{"SSCTP"};
   const StorageRow* row = find(model().coefficients, c);

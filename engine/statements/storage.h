@@ -13,9 +13,8 @@ inline float initialvalue = 0;  ///< what new arrays of coefficients hold
 
 /// Gives coefficient c its array, sized from the sets as they are now. It must have none.
 void ssal1c(int c);
-/// The same for all coefficients but those of the reports after the simulation; and the way back.
+/// The same for all coefficients but those of the reports after the simulation.
 void ssalac();
-void ssdaac();
 
 /// The values of a coefficient, of a variable, and of an updated coefficient (its change, then its new
 /// value). An array that should be there and isn't is a fault of the program and named; variables without an
