@@ -13,101 +13,11 @@
 #include <random>
 #include <stdexcept>
 
+#include "country_facts.h"
+
 namespace {
 
-enum Class {
-  Farm,
-  Mining,
-  Food,
-  Light,
-  Heavy,
-  Energy,
-  Building,
-  Trade,
-  Transport,
-  Business,
-  Public,
-  Classes
-};
 enum Source { Home, Import };
-
-/// What the goods of a class have in common. Shares are parts of one.
-struct ClassFacts {
-  const char* four;                          ///< sector in the division into four
-  const char* three;                         ///< and into three
-  double household, government, investment;  ///< weights in the budgets
-  double exported, imported;                 ///< of output; of what is used at home
-  double tariff, tax;                        ///< rates
-  double labour, land;                       ///< of factor income; capital gets the rest
-  double women;                              ///< of the wage bill
-  double skill;                              ///< 0 plain work, 1 the most learned
-  double luxury;                             ///< spending elasticity
-  double margin;                             ///< trade and transport on the way to the buyer
-};
-
-constexpr std::array<ClassFacts, Classes> facts{{
-    // four       three       house  gov  inv  exp   imp   tariff tax   lab   land  women skill lux  margin
-    {"farming", "farming", 12, 0.2, 0.1, .12, .05, .10, .01, .50, .28, .45, .10, 0.6, .10},
-    {"mining", "industry", .5, 0.1, 0.1, .42, .14, .03, .02, .30, .18, .08, .30, 0.9, .06},
-    {"making", "industry", 25, 0.8, 0.1, .12, .08, .20, .06, .45, .00, .42, .25, 0.7, .12},
-    {"making", "industry", 14, 1.0, 2.0, .30, .22, .25, .08, .58, .00, .62, .25, 1.0, .14},
-    {"making", "industry", 8, 4.0, 33, .16, .46, .12, .08, .50, .00, .22, .50, 1.4, .10},
-    {"making", "industry", 6, 1.0, 0.1, .06, .10, .05, .10, .28, .00, .15, .55, 1.0, .04},
-    {"services", "services", 1, 3.0, 52, .01, .01, .00, .03, .62, .00, .08, .25, 1.2, .00},
-    {"services", "services", 4, 0.5, 3.0, .02, .01, .00, .02, .48, .00, .48, .35, 1.1, .00},
-    {"services", "services", 8, 2.0, 1.0, .14, .10, .00, .03, .48, .00, .12, .35, 1.2, .00},
-    {"services", "services", 18, 12, 8.0, .05, .07, .00, .04, .48, .00, .48, .70, 1.4, .00},
-    {"services", "services", 4, 75, 0.1, .01, .01, .00, .00, .88, .00, .55, .80, 1.2, .00},
-}};
-
-/// Inputs that a class buys (columns) from each class (rows), in percent of its output.
-constexpr double inputs[Classes][Classes] = {
-    // Farm Min Food Light Heavy Energy Build Trade Transp Business Public
-    {8, 0, 36, 6, 0.2, 0, 1, 0.2, 0, 1, 1},
-    {0.2, 4, 0.2, 1, 9, 22, 6, 0, 0, 0, 0.2},
-    {4, 0.2, 8, 1, 0.2, 0, 0.2, 1, 1, 3, 2},
-    {1, 1, 2, 20, 2, 1, 3, 3, 2, 2, 3},
-    {7, 9, 4, 9, 24, 7, 22, 3, 11, 3, 5},
-    {2, 7, 2, 4, 6, 6, 2, 3, 13, 2, 3},
-    {0.5, 2, 0.2, 0.2, 0.2, 2, 2, 1, 1, 3, 3},
-    {1, 1, 1, 2, 2, 1, 2, 2, 2, 1, 1},
-    {1, 3, 1, 1, 2, 2, 3, 7, 8, 3, 2},
-    {2, 4, 3, 4, 4, 4, 5, 11, 7, 13, 8},
-    {0.1, 0.1, 0.1, 0.1, 0.1, 0.1, 0.1, 0.1, 0.1, 0.5, 1},
-};
-
-struct Good {
-  const char* name;
-  Class kind;
-};
-
-/// A country of n goods has the first n.
-constexpr Good goodsKnown[] = {
-    {"crops", Farm},         {"minerals", Mining},     {"food", Food},         {"machines", Heavy},
-    {"trade", Trade},        {"transport", Transport}, {"building", Building}, {"publicserv", Public},
-    {"clothing", Light},     {"power", Energy},        {"business", Business}, {"livestock", Farm},
-    {"chemicals", Heavy},    {"finance", Business},    {"timber", Farm},       {"metals", Heavy},
-    {"drinks", Food},        {"education", Public},    {"fish", Farm},         {"vehicles", Heavy},
-    {"oil", Mining},         {"furniture", Light},     {"health", Public},     {"telecom", Business},
-    {"rice", Farm},          {"fuels", Energy},        {"paper", Light},       {"hotels", Business},
-    {"fruit", Farm},         {"cement", Heavy},        {"textiles", Light},    {"shipping", Transport},
-    {"cotton", Farm},        {"coal", Mining},         {"meat", Food},         {"electronics", Heavy},
-    {"housing", Business},   {"water", Energy},        {"sugar", Food},        {"defence", Public},
-    {"coffee", Farm},        {"stone", Mining},        {"leather", Light},     {"medicines", Heavy},
-    {"aviation", Transport}, {"insurance", Business},  {"dairy", Food},        {"roads", Building},
-    {"vegetables", Farm},    {"ores", Mining},         {"printing", Light},    {"plastics", Heavy},
-    {"post", Transport},     {"repair", Business},     {"bakery", Food},       {"glass", Heavy},
-    {"maize", Farm},         {"toys", Light},          {"steel", Heavy},       {"gas", Energy},
-};
-
-struct Occupation {
-  const char* name;
-  double skill;
-};
-constexpr Occupation occupationsKnown[] = {
-    {"labourers", .05}, {"craftspeople", .35}, {"clerks", .6}, {"professions", .95}, {"farmhands", .1},
-    {"drivers", .3},    {"sellers", .4},       {"nurses", .7}, {"managers", .9},     {"technicians", .75},
-};
 
 /// Splits a total over parts in proportion to their weights.
 std::vector<double> shared(double total, std::vector<double> weights) {
@@ -115,6 +25,19 @@ std::vector<double> shared(double total, std::vector<double> weights) {
   for (double& weight : weights) weight *= total / sum;
   return weights;
 }
+
+/// What is bought and made, at basic values; one entry a good.
+struct Production {
+  std::vector<double> household, government, investment;  ///< budgets
+  std::vector<double> input;                              ///< per unit of output of industry i: good c
+  std::vector<double> output;
+};
+
+/// What factors earn in a year.
+struct FactorIncome {
+  std::vector<double> ofGroups;  ///< wages and their part of the surplus
+  double profits = 0, land = 0;
+};
 
 class Country {
  public:
@@ -124,12 +47,16 @@ class Country {
  private:
   void nameSets();
   void mapSets();
-  void produce();
+  Production planProduction();
+  void meetDemand(Production& plan) const;
+  void produce(const Production& plan);
   void payFactors();
   void makeHouseholds();
+  FactorIncome handOutFactorIncome();
   void handOutIncomes();
   void consume();
   void surveyHouseholds();
+  double povertyLine(const std::vector<double>& income, const char* places, const char* areas) const;
   void setElasticities();
 
   Table& table(const std::string& name, std::vector<int> sizes) {
@@ -139,6 +66,12 @@ class Country {
     t.values.assign(count, 0.0);
     t.sizes = std::move(sizes);
     return t;
+  }
+  /// Splits a total over the household groups by their people, each with the weight of its group.
+  std::vector<double> shareOut(double total, auto weight) const {
+    std::vector<double> weights(people_);
+    for (std::size_t h = 0; h < weights.size(); ++h) weights[h] *= weight(h);
+    return shared(total, std::move(weights));
   }
   Table& at(const char* name) { return economy.tables.at(name); }
   double about(double value) { return value * std::uniform_real_distribution<double>(.8, 1.25)(chance_); }
@@ -178,7 +111,9 @@ Country::Country(const EconomySize& size)
   makeHouseholds();
   nameSets();
   mapSets();
-  produce();
+  Production plan = planProduction();
+  meetDemand(plan);
+  produce(plan);
   payFactors();
   handOutIncomes();
   consume();
@@ -265,9 +200,7 @@ void Country::mapSets() {
   economy.mappings["NHOU2DEC"] = economy.mappings["NHOU2REG"];
 }
 
-/// Final demand, the output that meets it, and every flow of goods at basic values with its margins and
-/// taxes.
-void Country::produce() {
+Production Country::planProduction() {
   const auto n = static_cast<std::size_t>(n_);
   std::vector<double> variation(n);
   std::array<double, Classes> ofClass{};
@@ -278,19 +211,25 @@ void Country::produce() {
       budget[c] = facts[goods_[c].kind].*weight * variation[c] / ofClass[goods_[c].kind];
     return shared(total, budget);
   };
-  const auto household = spread(&ClassFacts::household, 6.1e6),
-             government = spread(&ClassFacts::government, 1.5e6),
-             investment = spread(&ClassFacts::investment, 2.2e6);
-
-  std::vector<double> input(n * n);  // per unit of output of industry i: good c, at basic value
+  Production plan{.household = spread(&ClassFacts::household, 6.1e6),
+                  .government = spread(&ClassFacts::government, 1.5e6),
+                  .investment = spread(&ClassFacts::investment, 2.2e6),
+                  .input = std::vector<double>(n * n),
+                  .output = std::vector<double>(n, 1e5)};
   for (std::size_t i = 0; i < n; ++i) {
     for (std::size_t c = 0; c < n; ++c) {
-      input[c + n * i] =
+      plan.input[c + n * i] =
           about(inputs[goods_[c].kind][goods_[i].kind] / 100) * variation[c] / ofClass[goods_[c].kind];
     }
   }
-  std::vector<double> output(n, 1e5), margins(n);
-  for (int round = 0; round < 400; ++round) {  // output that meets all demand
+  return plan;
+}
+
+/// Finds the output that meets all demand, also for what goes into the output itself.
+void Country::meetDemand(Production& plan) const {
+  const auto n = static_cast<std::size_t>(n_);
+  auto& [household, government, investment, input, output] = plan;
+  for (int round = 0; round < 400; ++round) {
     std::vector<double> demand(n);
     double carried = 0;
     for (std::size_t c = 0; c < n; ++c) {
@@ -306,7 +245,12 @@ void Country::produce() {
     }
     output = demand;
   }
+}
 
+/// Every flow of goods at basic values, with its margins and taxes.
+void Country::produce(const Production& plan) {
+  const auto n = static_cast<std::size_t>(n_);
+  const auto& [household, government, investment, input, output] = plan;
   Table& v1bas = table("V1BAS", {n_, 2, n_});
   Table& v2bas = table("V2BAS", {n_, 2, n_});
   Table& v3bas = table("V3BAS", {n_, 2});
@@ -421,27 +365,13 @@ void Country::payFactors() {
   }
 }
 
-/// Factor income, transfers and taxes by household group.
-void Country::handOutIncomes() {
-  const auto groups = static_cast<std::size_t>(groups_);
-  const auto spread = [&](double total, auto weight) {
-    std::vector<double> weights(groups);
-    for (std::size_t h = 0; h < groups; ++h) weights[h] = people_[h] * weight(h);
-    return shared(total, weights);
-  };
-  const auto rich = [&](std::size_t h) { return wealth_[h]; };
-  const auto even = [&](std::size_t) { return 1.0; };
-  const auto fill = [&](const char* name, const std::vector<double>& values) {
-    table(name, {groups_}).values = values;
-  };
-  const auto single = [&](const char* name, double value) { table(name, {1}).values = {value}; };
-
+/// Wages and the surplus of industries; households get their part by where they live and what they own.
+FactorIncome Country::handOutFactorIncome() {
   Table& wages = table("V1LABINC", {n_, occupations_, groups_, 2});
   Table& surplus = table("VHOUGOSI", {groups_, n_});
   Table& governmentSurplus = table("VGOVGOSI", {n_});
   Table& enterpriseSurplus = table("VENTGOSI", {n_});
-  std::vector<double> income(groups);
-  double profits = 0, landIncome = 0, factorIncome = 0;
+  FactorIncome income{std::vector<double>(static_cast<std::size_t>(groups_))};
   for (int i = 0; i < n_; ++i) {
     const bool farm = goods_[static_cast<std::size_t>(i)].kind == Farm,
                state = goods_[static_cast<std::size_t>(i)].kind == Public;
@@ -451,35 +381,51 @@ void Country::handOutIncomes() {
         return lives(h) * std::pow(wealth_[h], 1.6 * occupationsKnown[o].skill);
       };
       for (int g : {0, 1}) {
-        const auto part = spread(at("V1LAB")(i, o, g), earns);
+        const auto part = shareOut(at("V1LAB")(i, o, g), earns);
         for (int h = 0; h < groups_; ++h) {
           wages(i, o, h, g) = part[static_cast<std::size_t>(h)];
-          income[static_cast<std::size_t>(h)] += part[static_cast<std::size_t>(h)];
+          income.ofGroups[static_cast<std::size_t>(h)] += part[static_cast<std::size_t>(h)];
         }
       }
     }
     const double capital = at("V1CAP")(i);
     governmentSurplus(i) = (state ? 0.7 : 0.04) * capital;
     enterpriseSurplus(i) = (state ? 0.1 : farm ? 0.1 : 0.5) * capital;
-    const auto part = spread(capital - governmentSurplus(i) - enterpriseSurplus(i),
-                             [&](std::size_t h) { return lives(h) * wealth_[h]; });
+    const auto part = shareOut(capital - governmentSurplus(i) - enterpriseSurplus(i),
+                               [&](std::size_t h) { return lives(h) * wealth_[h]; });
     for (int h = 0; h < groups_; ++h) {
       surplus(h, i) = part[static_cast<std::size_t>(h)];
-      income[static_cast<std::size_t>(h)] += part[static_cast<std::size_t>(h)];
+      income.ofGroups[static_cast<std::size_t>(h)] += part[static_cast<std::size_t>(h)];
     }
-    profits += enterpriseSurplus(i);
-    landIncome += at("V1LND")(i);
+    income.profits += enterpriseSurplus(i);
+    income.land += at("V1LND")(i);
   }
+  return income;
+}
+
+/// Factor income, transfers and taxes by household group.
+void Country::handOutIncomes() {
+  const auto groups = static_cast<std::size_t>(groups_);
+  const auto rich = [&](std::size_t h) { return wealth_[h]; };
+  const auto even = [&](std::size_t) { return 1.0; };
+  const auto fill = [&](const char* name, const std::vector<double>& values) {
+    table(name, {groups_}).values = values;
+  };
+  const auto single = [&](const char* name, double value) { table(name, {1}).values = {value}; };
+
+  const FactorIncome factors = handOutFactorIncome();
+  const double profits = factors.profits;
+  std::vector<double> income = factors.ofGroups;
   const auto receive = [&](const char* name, const std::vector<double>& values) {
     fill(name, values);
     for (std::size_t h = 0; h < groups; ++h) income[h] += values[h];
   };
-  receive("VHOULND", spread(landIncome, [&](std::size_t h) { return rural_[h] * wealth_[h]; }));
-  factorIncome = std::accumulate(income.begin(), income.end(), 0.0);
-  receive("VHOUENT", spread(0.62 * profits, [&](std::size_t h) { return wealth_[h] * wealth_[h]; }));
-  receive("VHOUGOV", spread(0.02 * factorIncome, even));
-  receive("VHOUROW", spread(0.03 * factorIncome, even));
-  const auto gifts = spread(0.01 * factorIncome, [&](std::size_t h) { return 1 / wealth_[h]; });
+  receive("VHOULND", shareOut(factors.land, [&](std::size_t h) { return rural_[h] * wealth_[h]; }));
+  const double factorIncome = std::accumulate(income.begin(), income.end(), 0.0);
+  receive("VHOUENT", shareOut(0.62 * profits, [&](std::size_t h) { return wealth_[h] * wealth_[h]; }));
+  receive("VHOUGOV", shareOut(0.02 * factorIncome, even));
+  receive("VHOUROW", shareOut(0.03 * factorIncome, even));
+  const auto gifts = shareOut(0.01 * factorIncome, [&](std::size_t h) { return 1 / wealth_[h]; });
   receive("VHOUGFT", gifts);
 
   disposable_ = income;
@@ -493,7 +439,7 @@ void Country::handOutIncomes() {
   pay("VGOVHOU", 0.008, 0);
   pay("VENTHOU", 0.006, 0);
   pay("VROWHOU", 0.003, 0);
-  fill("VGFTHOU", spread(std::accumulate(gifts.begin(), gifts.end(), 0.0), rich));
+  fill("VGFTHOU", shareOut(std::accumulate(gifts.begin(), gifts.end(), 0.0), rich));
   for (std::size_t h = 0; h < groups; ++h) disposable_[h] -= at("VGFTHOU").values[h];
 
   single("VENTROW", 0.02 * profits);
@@ -544,8 +490,21 @@ void Country::consume() {
   }
 }
 
-/// One typical household of each surveyed group, in money of a year; the groups themselves as a whole. The
-/// poverty line lies where every region and every kind of place has some poor.
+/// Lies where every region and every kind of place has some poor; the mappings tell where groups live.
+double Country::povertyLine(const std::vector<double>& income, const char* places, const char* areas) const {
+  double line = 0;
+  for (const char* division : {places, areas}) {
+    std::map<std::string, double> poorest;
+    for (std::size_t h = 0; h < income.size(); ++h) {
+      const auto [at, isNew] = poorest.emplace(economy.mappings.at(division)[h], income[h]);
+      if (!isNew) at->second = std::min(at->second, income[h]);
+    }
+    for (const auto& [place, least] : poorest) line = std::max(line, 1.04 * least);
+  }
+  return std::ceil(line / 10) * 10;
+}
+
+/// One typical household of each surveyed group, in money of a year; the groups themselves as a whole.
 void Country::surveyHouseholds() {
   const int surveyed = size_.surveyHouseholds;
   const auto elementOf = [&](const char* mapping, const char* set, int i) {
@@ -600,20 +559,8 @@ void Country::surveyHouseholds() {
     at("HINCGOV")(h) -= pensions(h);
   }
 
-  const auto lineFor = [&](const std::vector<double>& income, const char* places, const char* areas) {
-    double line = 0;
-    for (const char* division : {places, areas}) {
-      std::map<std::string, double> poorest;
-      for (std::size_t h = 0; h < income.size(); ++h) {
-        const auto [at, isNew] = poorest.emplace(economy.mappings.at(division)[h], income[h]);
-        if (!isNew) at->second = std::min(at->second, income[h]);
-      }
-      for (const auto& [place, least] : poorest) line = std::max(line, 1.04 * least);
-    }
-    return std::ceil(line / 10) * 10;
-  };
-  const double surveyLine = lineFor(surveyIncome, "NHOU2URBIN", "NHOU2REG"),
-               groupLine = lineFor(groupIncome, "HOU2URBIN", "HOU2REG");
+  const double surveyLine = povertyLine(surveyIncome, "NHOU2URBIN", "NHOU2REG"),
+               groupLine = povertyLine(groupIncome, "HOU2URBIN", "HOU2REG");
   for (int h = 0; h < surveyed; ++h) lines(h, 0) = surveyLine, lines(h, 1) = 0.6 * surveyLine;
   for (int h = 0; h < groups_; ++h) groupLines(h, 0) = groupLine, groupLines(h, 1) = 0.6 * groupLine;
 }
