@@ -321,12 +321,8 @@ void StatementReader::checkElements(const SubsetDeclaration& relation, bool byNu
   }
 }
 
-/// [(IFHEADEREXISTS)] "header"|UNREAD|UNWRITTEN FROM FILE f TO FILE g|UPDATED FILE
-void StatementReader::transfer() {
-  Statement statement;
-  statement.kind = Kind::Transfer;
-  statement.postSimulation = inPostSimulation_;
-  statement.onlyIfThere = !qualifiers({"ifheaderexists"}, "qualifier \"IFHEADEREXISTS\"").empty();
+/// "header"|UNREAD|UNWRITTEN
+void StatementReader::transferredHeaders(Statement& statement) {
   const Token what = scanner_.next();
   const bool isUnwritten = what.is("UNWRITTEN");
   if (what.kind == Token::Kind::Quoted) {
@@ -341,23 +337,34 @@ void StatementReader::transfer() {
                         ? " Expecting header."
                         : " Expecting header or \"UNREAD\" or \"UNWRITTEN\" or \"(IFHEADEREXISTS)\"."};
   }
-  const auto fileOf = [this](std::string_view kind, std::string_view message) {
-    scanner_.expect("FILE");
-    const std::size_t position = scanner_.peek().position;
-    const int number = knownFile(message);
-    if (number == 0) return number;
-    const FileDeclaration& file = numbered(model_.files, number);
-    if (file.form != 'h') {
-      note(position,
-           filled(" Transfer statements only apply to Header Array files.\n  Logical file \"{}\" is not a "
-                  "Header Array file.",
-                  file.name));
-    }
-    if (!sameName(file.kind, kind)) note(position, filled(" {} file required here.", kind));
-    return number;
-  };
+}
+
+/// FILE f, a Header Array file of this kind.
+int StatementReader::transferFile(std::string_view kind, std::string_view message) {
+  scanner_.expect("FILE");
+  const std::size_t position = scanner_.peek().position;
+  const int number = knownFile(message);
+  if (number == 0) return number;
+  const FileDeclaration& file = numbered(model_.files, number);
+  if (file.form != 'h') {
+    note(position,
+         filled(" Transfer statements only apply to Header Array files.\n  Logical file \"{}\" is not a "
+                "Header Array file.",
+                file.name));
+  }
+  if (!sameName(file.kind, kind)) note(position, filled(" {} file required here.", kind));
+  return number;
+}
+
+/// [(IFHEADEREXISTS)] "header"|UNREAD|UNWRITTEN FROM FILE f TO FILE g|UPDATED FILE
+void StatementReader::transfer() {
+  Statement statement;
+  statement.kind = Kind::Transfer;
+  statement.postSimulation = inPostSimulation_;
+  statement.onlyIfThere = !qualifiers({"ifheaderexists"}, "qualifier \"IFHEADEREXISTS\"").empty();
+  transferredHeaders(statement);
   scanner_.expect("FROM");
-  statement.file = fileOf("Old", " Expecting logical name of file original data is on.");
+  statement.file = transferFile("Old", " Expecting logical name of file original data is on.");
   scanner_.expect("TO");
   const std::size_t position = scanner_.peek().position;
   if (scanner_.accept("UPDATED")) {
@@ -369,14 +376,14 @@ void StatementReader::transfer() {
                   "  Hence transferring to updated version is not allowed.",
                   numbered(model_.files, statement.file).name));
     }
-    if (isUnwritten) {
+    if (statement.header == rxinc5::allUnwritten) {
       note(position,
            " \"Transfer Unwritten from File xx to Updated File\" is not allowed\n  Use \"Transfer Unread "
            "(etc)\" "
            "instead.");
     }
   } else {
-    statement.toFile = fileOf("New", " Expecting logical name of file data is to be transferred to.");
+    statement.toFile = transferFile("New", " Expecting logical name of file data is to be transferred to.");
   }
   if (statement.file != 0 && statement.toFile != 0) checkTarget(statement, position);
   end();

@@ -66,6 +66,8 @@ class StatementReader {
   void fileQualifiers(FileDeclaration& file);
   void separator(FileDeclaration& file, std::size_t position);
   void checkElements(const SubsetDeclaration& relation, bool byNumbers, std::size_t position);
+  void transferredHeaders(Statement& statement);
+  int transferFile(std::string_view kind, std::string_view message);
   std::string header();
   int knownFile(std::string_view message);
 

@@ -1,6 +1,6 @@
 #pragma once
-// Values of the model's coefficients and variables. Generated code knows each array's type and rank and uses Array and
-// Values; everything that reaches values by number uses View.
+// Values of the model's coefficients and variables. Generated code knows each array's type and rank and uses
+// Array and Values; everything that reaches values by number uses View.
 
 #include <array>
 #include <cassert>
@@ -11,8 +11,8 @@
 #include "support/allocation.h"
 #include "support/store.h"
 
-/// Any coefficient or variable, reached by its number: type, rank, extents and where the values lie. Good until the
-/// next allocation.
+/// Any coefficient or variable, reached by its number: type, rank, extents and where the values lie. Good
+/// until the next allocation.
 struct View {
   char type = ' ';  ///< 'r' real, 'i' integer, ' ' no array
   int rank = 0;
@@ -25,8 +25,8 @@ struct View {
   int* integers() const { return static_cast<int*>(values); }
 };
 
-/// Where the values of one array lie, as the loops of a statement use them. Positions count from one, the first
-/// argument runs fastest. Good until the next allocation.
+/// Where the values of one array lie, as the loops of a statement use them. Positions count from one, the
+/// first argument runs fastest. Good until the next allocation.
 template <class T, int Rank>
 class Values {
  public:
@@ -83,8 +83,8 @@ class Array final : public Storage {
     return {std::is_same_v<T, float> ? 'r' : 'i', Rank, sizes_, values_.data()};
   }
 
-  /// The values for the loops of a statement. A statement that runs before its arrays are there is a fault of the
-  /// program.
+  /// The values for the loops of a statement. A statement that runs before its arrays are there is a fault of
+  /// the program.
   Values<T, Rank> values() {
     require(allocated_, "E-No room for the values of a coefficient or variable");
     return {values_.data(), sizes_};
