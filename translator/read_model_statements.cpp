@@ -19,7 +19,7 @@ const std::vector<ModelReader::Keyword>& ModelReader::keywords() {
   using M = ModelReader;
   static const std::vector<Keyword> table{
       {"MODEL", &M::modelName, nullptr, nullptr},
-      {"SET", &M::setName, nullptr, &M::set},
+      {"SET", &M::setName, nullptr, &M::definedSet},
       {"FILE", &M::file, nullptr, nullptr},
       {"COEFFICIENT", nullptr, &M::coefficient, nullptr},
       {"VARIABLE", nullptr, &M::variable, &M::levelsUpdate},
@@ -76,6 +76,22 @@ void ModelReader::setName() {
   if (numberOf(model_.sets, set.name)) throw Complaint{position, " This has already been used as a set."};
   model_.sets.push_back(set);
   scanner_.skipStatement();
+}
+
+/// A set can be made from values only where they are there.
+void ModelReader::definedSet() {
+  const std::size_t position = scanner_.position(), first = model_.formulas.size();
+  set();
+  for (std::size_t i = first; i < model_.formulas.size(); ++i) {
+    Statement& statement = model_.formulas[i];
+    if (statement.kind == Statement::Kind::SetFormula) {
+      statement.zeroDivide = zeroDivide_;
+      uncheckedMappings(statement, position);
+    } else if (statement.kind == Statement::Kind::Set) {
+      const int rankedBy = numbered(model_.sets, statement.number).rankedBy;
+      if (rankedBy > 0) requireValues(rankedBy, position);
+    }
+  }
 }
 
 std::vector<int> ModelReader::declaredSets(const std::vector<Index>& indices, const Token& name) {
@@ -256,14 +272,20 @@ void ModelReader::assignment(Statement& statement, bool toVariable) {
   }
 }
 
-void ModelReader::prepare(const Statement& statement, std::size_t position) {
+void ModelReader::requireValues(int coefficient, std::size_t position) const {
+  if (valued_.contains(coefficient)) return;
+  const std::string& name = numbered(model_.coefficients, coefficient).name;
+  throw Complaint{position, filled("'{}' is used before it has values.", name)};
+}
+
+/// The mappings that a statement uses and that no statement before it did. All values that it uses must be
+/// there.
+std::set<int> ModelReader::uncheckedMappings(const Statement& statement, std::size_t position) const {
   std::set<int> mappings;
   auto use = [&](int coefficient) {
-    const auto& declared = numbered(model_.coefficients, coefficient);
-    if (!valued_.contains(coefficient)) {
-      throw Complaint{position, filled("'{}' is used before it has values.", declared.name)};
-    }
-    if (declared.codomain && !checked_.contains(coefficient)) mappings.insert(coefficient);
+    requireValues(coefficient, position);
+    if (numbered(model_.coefficients, coefficient).codomain && !checked_.contains(coefficient))
+      mappings.insert(coefficient);
   };
   auto see = [&use](const Expression& part) {
     if (part.kind == Expression::Kind::Coefficient) use(part.number);
@@ -275,6 +297,11 @@ void ModelReader::prepare(const Statement& statement, std::size_t position) {
   for (const Quantifier& quantifier : statement.quantifiers) {
     for (const Expression& condition : quantifier.condition) visit(condition, see);
   }
+  return mappings;
+}
+
+void ModelReader::prepare(const Statement& statement, std::size_t position) {
+  const std::set<int> mappings = uncheckedMappings(statement, position);
   // The reciprocals that solve condensed equations for their variables come too late for a check of their
   // own.
   const bool isReciprocal = statement.kind == Statement::Kind::Formula &&

@@ -35,6 +35,7 @@ class ModelReader : public language::StatementReader {
 
   void modelName();
   void setName();
+  void definedSet();
   void coefficient();
   std::string range();
   void variable();
@@ -66,6 +67,8 @@ class ModelReader : public language::StatementReader {
   /// Checks that all values a statement uses are there, and puts checks of mappings before their first use.
   void checkMapping(int mapping);
   void prepare(const language::Statement& statement, std::size_t position);
+  std::set<int> uncheckedMappings(const language::Statement& statement, std::size_t position) const;
+  void requireValues(int coefficient, std::size_t position) const;
   void collect(language::Equation& equation, const language::Expression& terms, bool negative,
                std::vector<language::Quantifier> over, std::size_t position);
   void linearise(language::Equation& equation, const language::Expression& levels, std::size_t position);
