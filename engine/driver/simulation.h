@@ -36,9 +36,9 @@ class Simulation {
   void tellWarnings() const;
 
  private:
+  // The loops:
   void preliminaryPass();
   void readAndWrite();
-  [[noreturn]] void showClosure();
   void solveSubinterval();
   SolutionParts extrapolate();
   std::optional<FinishedCalculation> solveCalculation();
@@ -46,9 +46,13 @@ class Simulation {
   void startServants();
   bool solvePass(Calculation& calculation);
   bool goesOn(bool inRange, Tested which);
+
+  // What the simulation leaves behind:
+  [[noreturn]] void showClosure();
   void writeResults();
   void runReports();
 
+  // The stages of a pass:
   void workOutCoefficients(Pass& pass);
   void formulas(Pass& pass);
   static void deliver(Pass& pass, EquationSystem& system);
@@ -66,6 +70,8 @@ class Simulation {
   SolutionParts firstStepAgain();
   SolutionParts backsolve(Pass& pass);
   void update(Pass& pass);
+  PassShocks shocksOfPass() const;
+  PassShocks shocksOf(const ShockShare& share) const;
 
   // Only in models for Newton's method:
   PassShocks withCorrection(PassShocks shocks) const;
@@ -83,8 +89,6 @@ class Simulation {
   bool solveApproximately(Calculation& calculation, ApproximateSteps& steps);
   void finishAccurateRun(SolutionParts& reached, const DataVersion& data);
 
-  PassShocks shocksOfPass() const;
-  PassShocks shocksOf(const ShockShare& share) const;
   SimulationMethod method() const;
   extrapolation::Calculations calculations() const;
   SolvePosition position() const;

@@ -1,0 +1,108 @@
+// What a simulation leaves behind: the Solution file, the reports of the model, the last warnings.
+
+#include "closure/closure.h"
+#include "closure/shocks.h"
+#include "dataio/coefficient_files.h"
+#include "dataio/data_files.h"
+#include "driver/run_position.h"
+#include "driver/simulation.h"
+#include "driver/stage_timer.h"
+#include "manual/references.h"
+#include "results/shock_check.h"
+#include "setup/pass_plan.h"
+#include "statements/storage.h"
+#include "support/clock.h"
+#include "support/failure.h"
+#include "support/files.h"
+#include "support/messages.h"
+
+/// Writes the closure to the Solution file. The run then fails, so that nobody takes the zeros there for
+/// results.
+void Simulation::showClosure() {
+  const std::string_view kind =
+      options_.closureAnalysis == ClosureAnalysis::Alone ? "analyse-closure" : "policy-closure-analyse";
+  say(" [This is \"simulation = {} ;\" run so skipping submatrices.]", kind);
+  if (!files_.earlierClosure.empty()) showChangesAsShocks(files_.earlierClosure);
+  const Solution nothing(static_cast<std::size_t>(componentsOf(variables_)));
+  solutionFile_->write({.variables = variables_,
+                        .method = method(),
+                        .description = description_,
+                        .retained = wanted_.retained,
+                        .whole = nothing,
+                        .onlyClosure = true});
+  finishNewFiles();
+  say("\n %% Have now completed the \"simulation = {} ;\" case.", kind);
+  say("\n  Are about to end with a fatal error.");
+  say("\n  You should be able to load the SL4 and SLC files into Probelyn.\n Good luck with sorting out your "
+      "closure problem!");
+  fail("E-Solution contains closure and zero endogenous values");
+}
+
+void Simulation::writeResults() {
+  takeExactShocks(variables_, results_.front());
+  if (kgpf1.subintervals > 1) accuracy_->kgwoas();
+  if (options_.levelsResults) kgfnlv(variables_, results_.front(), levels_);
+  if (accuracyFile_) accuracyFile_->close();
+  if (!solutionFile_) return;
+  std::vector<PartialResult> parts = subtotalResults(subtotals_, results_);
+  for (std::size_t k = options_.ssl == 'a' ? 0 : made_.size() - 1; options_.ssl != 'n' && k < made_.size();
+       ++k) {
+    parts.push_back(calculationResult(options_.steps[k], made_[k].front()));
+  }
+  solutionFile_->write({.variables = variables_,
+                        .method = method(),
+                        .description = description_,
+                        .retained = wanted_.retained,
+                        .whole = results_.front(),
+                        .parts = parts,
+                        .levels = options_.levelsResults ? &levels_ : nullptr,
+                        .pivotThreshold = options_.solving.threshold,
+                        .alterations = alterations_});
+}
+
+/// The reports of the model, from the updated data and the results of the whole simulation. The first pass
+/// also finds what a UDC file holds.
+void Simulation::runReports() {
+  const int passes = options_.postSimulation && hasReports() ? 3 : coefficientFiles.udc.empty() ? 0 : 1;
+  if (passes == 0) return;
+  constexpr std::string_view tasks[] = {
+      "\n [On this pass, do all reads and formulas, starting from the updated data.\n"
+      "  This finds the post-simulation values of all Coefficients.]\n",
+      "\n [On this pass, do all sets, subsets and mappings\n  defined in the PostSim part of the KMD "
+      "file.]\n",
+      "\n [On this pass, carry out all actions (reads, formulas, writes etc)\n"
+      "  in the PostSim part of the KMD file.]\n"};
+  say("\n ---> Starting the Post-sim Job");
+  putIntoVariables(variables_, results_.front());
+  for (int pass = 1; pass <= passes; ++pass) {
+    messages::write(tasks[pass - 1], {});
+    kgpf1.postSimulation = kgpf1.pass = pass;
+    Pass reports = nextPass();
+    kgrftd(kgpf1);
+    formulas(reports);
+    kgcdf();
+    kgwacv();
+  }
+  kgpf1.postSimulation = 0;
+  say("\n [Finished the Post-sim Job.]\n");
+}
+
+void Simulation::tellWarnings() const {
+  if (accuracy_) accuracy_->kgwmve();
+  kgerwa();
+  if (!options_.simulation) return;
+  if (complementarities_) complementarities_->refuseProblems();
+  refuseLowAccuracy();
+  if (isAltered()) {
+    say("\n %% LHS Matrix was structurally singular and have\n   modified one or more equations in order to "
+        "solve "
+        "the model.");
+    ovmanref::manreftt("ovd3.15.2");
+    say("  Check the LOG file to see the details.\n  Keep this in mind when looking at the simulation\n   "
+        "results "
+        "and updated data.\n");
+    fail("E-LHS Structurally Singular");
+  }
+  if (options_.solving.warn) uxrens(inaccurateEquations_, inaccurateInAccepted_);
+  reportShockCheck();
+}

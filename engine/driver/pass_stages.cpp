@@ -1,0 +1,299 @@
+// The stages of a pass: coefficients, closure and shocks, equations, solution, backsolves, updates.
+
+#include <algorithm>
+
+#include "closure/closure.h"
+#include "closure/environment_file.h"
+#include "closure/shocks.h"
+#include "dataio/coefficient_files.h"
+#include "dataio/data_files.h"
+#include "dataio/data_versions.h"
+#include "dialogue/dialogue.h"
+#include "driver/run_position.h"
+#include "driver/simulation.h"
+#include "driver/stage_timer.h"
+#include "eqsystem/equations_file.h"
+#include "extra/extra_statements.h"
+#include "manual/references.h"
+#include "registry/rxinc1.h"
+#include "setup/pass_plan.h"
+#include "solve/lu_file.h"
+#include "statements/storage.h"
+#include "support/clock.h"
+#include "support/failure.h"
+#include "support/files.h"
+#include "support/messages.h"
+
+namespace {
+
+void runAll(std::span<const Driver> drivers, Pass& pass) {
+  for (const Driver driver : drivers) driver(pass);
+}
+
+}  // namespace
+
+/// The statements of a pass that lead to its equations. The first pass may take their results from an earlier
+/// run.
+void Simulation::workOutCoefficients(Pass& pass) {
+  if (newtonVariable_ > 0) rxinc1::smnd(newtonVariable_) = 'y';
+  if (kgpf1.isFirstPass() && startsFromEquations()) {
+    chooseEnvironment();
+    gatherShocks();
+  } else {
+    kgrftd(kgpf1);
+    formulas(pass);
+  }
+  kgcdf();
+  kgwacv();
+  if (kgpf1.isFirstPass() && !areInRange(Tested::Initial)) goesOnOutOfRange(Tested::Initial);
+  if (newtonVariable_ > 0 && options_.simulation) tellErrors(pass);
+}
+
+/// Sets, reads, formulas, writes and displays, in model order. On the first pass closure and shocks are set
+/// as soon as what they need is known.
+void Simulation::formulas(Pass& pass) {
+  const StageTimer timer(options_.solving.reportTimes && !pass.preliminary, "reads, formulas etc");
+  rxinc1::zdzval = rxinc1::ndzval = 0;
+  const std::span<const Driver> drivers = model().formulas;
+  std::size_t done = 0;
+  const auto runUntil = [&](int mark) {
+    runAll(drivers.subspan(done, static_cast<std::size_t>(mark) - done), pass);
+    done = static_cast<std::size_t>(mark);
+  };
+  const bool choosesClosure = kgpf1.isFirstPass() && (options_.simulation || kgclos());
+  const bool waits = extraFilesForSimulation();
+  if (choosesClosure && !waits) {
+    runUntil(model().closureAfter);
+    chooseEnvironment();
+    if (options_.simulation && !shocksNeedCoefficients()) gatherShocks();
+    runUntil(model().shocksAfter);
+    if (options_.simulation && shocksNeedCoefficients()) gatherShocks();
+  }
+  runUntil(static_cast<int>(drivers.size()));
+  kgdeac(pass);
+  if (choosesClosure && waits) {
+    kgcdf();
+    chooseEnvironment();
+    if (options_.simulation) gatherShocks();
+  }
+}
+
+void Simulation::chooseEnvironment() {
+  const auto choose = [] { withAnswers(askClosure, kgen); };
+  if (options_.closureAnalysis == ClosureAnalysis::Alone) {  // a closure that is wrong is shown too
+    const std::string failure = failureOf(choose);
+    if (failure.empty()) return;
+    if (closure::exogenous.variables().empty()) fail(failure);
+    return say(
+        "\n %% Since you have \"simulation = analyse-closure ;\" in your Command file,\n   will ignore the "
+        "above errors and "
+        "continue to write\n out SLC and Solution files you can load into Probelyn.");
+  }
+  choose();
+  system_.setClosure(closure::exogenous);
+}
+
+void Simulation::gatherShocks() {
+  withAnswers(askShocks, [this] {
+    kgshk();
+    refuseImpossibleShocks(options_.steps, options_.subintervals, options_.method);
+  });
+  subtotals_ = uxuist();
+  withAnswers(askResults, [this] { wanted_ = kgssim(kgpf1.calculations); });
+  withAnswers(askDescription, [this] { description_ = uxvdcf(method()); });
+  writeCommandFile();
+  accuracy_.emplace(
+      variables_, AccuracyPlan{calculations(), wanted_.followed, accuracyFile_ ? &*accuracyFile_ : nullptr});
+}
+
+void Simulation::deliver(Pass& pass, EquationSystem& system) {
+  pass.system = &system;
+  runAll(model().equations, pass);
+  pass.system = nullptr;
+}
+
+/// Fills the linear system of the pass. That of the first pass may be kept, or be that of an earlier run.
+void Simulation::equations(Pass& pass, PassShocks shocks) {
+  WholeMatrix whole;
+  const bool keeps = kgpf1.isFirstPass() && !files_.equations.empty();
+  const bool takes = kgpf1.isFirstPass() && startsFromEquations();
+  if (keeps) {
+    deliver(pass, whole);
+    kgoreq(files_.equations, whole);
+  }
+  if (!options_.simulation) return;
+  system_.begin(std::move(shocks));
+  if (takes) whole = rdeq4(files_.oldEquations);
+  if (keeps || takes) {
+    system_.take(whole);
+  } else {
+    deliver(pass, system_);
+  }
+}
+
+/// Solves the equations of the pass. Nothing if that is impossible, but may be possible in a shorter
+/// subinterval.
+std::optional<SolutionParts> Simulation::solve(Pass& pass, PassShocks shocks) {
+  if (kgpf1.isFirstPass()) levels_ = kgorlv(variables_);
+  {
+    const StageTimer timer(options_.solving.reportTimes, "equations");
+    equations(pass, std::move(shocks));
+  }
+  {
+    const StageTimer timer(options_.solving.reportTimes, "simulation");
+    if (kgpf1.isFirstPass()) takeOldPivots();
+    SolveReport report = solveSystem();
+    if (report.singular && kgpf1.approximateRun) complementarities_->tellStates(currentData());
+    if (!report.idleRows.empty() && kgpf1.isFirstPass()) {
+      alterEquations(report);
+      report = solveSystem();
+    }
+    inaccurateEquations_ += report.inaccurate;
+    if (report.singular) {
+      if (!options_.automatic.on || kgpf1.pass == 1) fail(report.failure);
+      say("\n (Will redo this subinterval to try to avoid this singularity.)\n");
+      return {};
+    }
+    if (kgpf1.isFirstPass()) saveLuFile();
+  }
+  SolutionParts step = backsolve(pass);
+  if (options_.newton.on) forgetCorrection(step);
+  return step;
+}
+
+SolveReport Simulation::solveSystem() {
+  return kgsim(system_.left(), system_.right(), options_.solving, position(), system_.names(), solverMemory_);
+}
+
+/// The first pass can start with the pivots of an earlier run.
+void Simulation::takeOldPivots() {
+  if (closure::oldLuFile.empty()) return;
+  const har::Unnoticed quiet;
+  har::Reader file(closure::oldLuFile);
+  solverMemory_ = uxrlu(file, system_.left(), options_.solving);
+}
+
+/// Keeps the closure and the pivots of the first pass for later runs, unless its equations had to be altered.
+void Simulation::saveLuFile() const {
+  if (closure::newLuFile.empty() || !alterations_.equations.empty()) return;
+  {
+    const har::Unnoticed quiet;
+    har::Writer file(closure::newLuFile);
+    writeClosure(file, "LU file", closure::exogenous);
+    uxwlu(file, solverMemory_, options_.solving);
+    file.close();
+  }
+  oviefn(" New LU file is", closure::newLuFile);
+}
+
+/// Replaces equations that make the system structurally singular, if the user wants that. The results can
+/// only help to find out what is wrong, so one step for the whole shock will do.
+void Simulation::alterEquations(const SolveReport& singular) {
+  if (!options_.solvesSingular) {
+    say("\n %% LHS Matrix is structurally singular. If you would\n  like this program to attempt to solve "
+        "modified\n  equations, put the statement\n   \"structurally singular solve modified equations = yes "
+        ";\"\n"
+        "  into your Command file and run again.");
+    ovmanref::manreftt("ovd3.15.2");
+    fail(singular.failure);
+  }
+  for (const int row : singular.idleRows) alterations_.equations.push_back(system_.names().equation(row));
+  for (const int column : singular.idleColumns)
+    alterations_.variables.push_back(system_.names().variable(column));
+  system_.kgsing(singular.idleRows, singular.idleColumns);
+  system_.enlargeShocks(kgpf1.steps / kgpf1.length);
+
+  options_.method = Method::Euler;
+  options_.steps = {1};
+  options_.subintervals = 1;
+  options_.servants = 0;
+  options_.automatic.on = false;
+  subintervals_ = Subintervals(options_, {});
+  kgpf1.steps = kgpf1.passes = kgpf1.calculations = kgpf1.subintervals = 1;
+  kgpf1.length = 1;
+  say("\n Have modified the {} equations above and will now\n  attempt to solve the modified system.\n "
+      "Hopefully the "
+      "solution to this modified system will\n  assist you to find the cause of the singularity.",
+      singular.idleRows.size());
+  ovmanref::manreftt("ovd3.15.2");
+}
+
+/// The first step of another calculation or attempt.
+SolutionParts Simulation::firstStepAgain() {
+  const auto part = static_cast<float>(kgpf1.length / kgpf1.steps / start_->share);
+  const auto shorten = [part](std::vector<float>& changes) {
+    for (float& change : changes) change *= part;
+  };
+  SolutionParts step = start_->step;
+  std::ranges::for_each(step, shorten);
+  putIntoVariables(variables_, step.front());
+  std::vector<float> solution = start_->solution;
+  shorten(solution);
+  compareSolution(solution, position(), solverMemory_);
+  return step;
+}
+
+/// The variables that condensation left out of the system, for each subtotal and at last for the whole shock,
+/// which then stays in the variables' arrays for the updates.
+SolutionParts Simulation::backsolve(Pass& pass) {
+  const StageTimer timer(options_.solving.reportTimes, "backsolve");
+  say("\n (Beginning the backsolve after pass {} of this {}-pass calculation.)", kgpf1.pass, kgpf1.passes);
+  SolutionParts parts(subtotals_.size() + 1);
+  const bool echo = pass.echo;
+  for (std::size_t part = parts.size(); part-- > 0;) {
+    pass.echo = echo && part == 0;
+    system_.putIntoVariables(static_cast<int>(part));
+    runAll(model().backsolves, pass);
+    parts[part] = kgcmpv(variables_);
+  }
+  pass.echo = echo;
+  return parts;
+}
+
+void Simulation::update(Pass& pass) {
+  const StageTimer timer(options_.solving.reportTimes, "update");
+  say("\n (Beginning the update after pass {} of this {}-pass calculation.)", kgpf1.pass, kgpf1.passes);
+  const bool isEuler = kgpf1.pass == 1 || kgpf1.approximateRun || options_.method == Method::Euler;
+  pass.combination = isEuler                    ? Combination::Euler
+                     : kgpf1.pass > kgpf1.steps ? Combination::GraggEnd
+                                                : Combination::Midpoint;
+  runAll(model().updates, pass);
+}
+
+PassShocks Simulation::shocksOfPass() const {
+  PassShocks shocks = shocksOf({kgpf1.done, kgpf1.length, kgpf1.pass, kgpf1.steps});
+  return options_.newton.on && options_.newton.inShocks ? withCorrection(std::move(shocks)) : shocks;
+}
+
+PassShocks Simulation::shocksOf(const ShockShare& share) const {
+  const std::vector<float> shocks = kgpshk(share);
+  PassShocks parts(subtotals_.size() + 1, std::vector<float>(static_cast<std::size_t>(rxinc1::totcol)));
+  for (std::size_t i = 0; i < shocks.size(); ++i) {
+    const Shock& shock = closure::shocks[i];
+    const auto column = static_cast<std::size_t>(rxinc1::colbf(shock.variable) + shock.component - 1);
+    parts.front()[column] = shocks[i];
+    for (std::size_t s = 0; s < subtotals_.size(); ++s) {
+      if (subtotals_[s].components.has(shock.variable, shock.component)) parts[s + 1][column] = shocks[i];
+    }
+  }
+  return parts;
+}
+
+SolvePosition Simulation::position() const {
+  SolvePosition position;
+  position.pass = kgpf1.pass + kgpf1.correction;
+  position.passes = kgpf1.passes;
+  position.calculation = kgpf1.calculation;
+  position.subinterval = kgpf1.subinterval;
+  position.subintervals = kgpf1.subintervals;
+  position.subtotals = static_cast<int>(subtotals_.size());
+  position.firstSubinterval = kgpf1.subinterval == 1;
+  position.newton = kgpf1.correction > 0;
+  position.eulerSteps = kgpf1.pass;
+  position.complementarityRun = kgpf1.approximateRun || kgpf1.accurateRun;
+  position.compareSizes = !kgpf1.approximateRun;
+  position.automaticAccuracy = options_.automatic.on;
+  position.share = kgpf1.length;
+  position.completed = kgpf1.done;
+  return position;
+}
