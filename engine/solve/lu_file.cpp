@@ -98,6 +98,37 @@ std::vector<lu::Block> blocksOf(const std::vector<int>& keep, int size) {
   return first == size ? blocks : std::vector<lu::Block>();
 }
 
+/// The pivot order; its rows and columns are known to be orders.
+lu::Order orderOf(const std::vector<int>& keep, int size) {
+  const auto n = static_cast<std::size_t>(size);
+  lu::Order order;
+  order.blocks = blocksOf(keep, size);
+  order.row.resize(n);
+  order.column.resize(n);
+  for (std::size_t i = 0; i < n; ++i) {
+    order.row[keep[i] - 1] = static_cast<int>(i);
+    order.column[i] = keep[n + i] - 1;
+  }
+  return order;
+}
+
+/// The positions of the left-hand side. Each column's lie inside its diagonal block or above it.
+lu::Matrix patternOf(const lu::Order& order, const std::vector<int>& rows, const int* inside,
+                     const int* above) {
+  std::vector<int> positionOf(order.column.size());  // of each column
+  for (std::size_t i = 0; i < order.column.size(); ++i) positionOf[order.column[i]] = static_cast<int>(i);
+  lu::Matrix pattern;
+  pattern.size = static_cast<int>(order.column.size());
+  pattern.start.push_back(0);
+  for (const int p : positionOf) {
+    for (const int* part : {inside, above}) {
+      for (int k = part[p]; k < part[p + 1]; ++k) pattern.row.push_back(order.row[rows[k - 1] - 1]);
+    }
+    pattern.start.push_back(static_cast<int>(pattern.row.size()));
+  }
+  return pattern;
+}
+
 /// The pivots that were stored, which must be those of a left-hand side with as many rows and entries.
 std::shared_ptr<const KnownPivots> restore(const std::vector<int>& keep, const std::vector<int>& rows,
                                            const LeftSide& left, const std::filesystem::path& file) {
@@ -109,18 +140,8 @@ std::shared_ptr<const KnownPivots> restore(const std::vector<int>& keep, const s
   check(keep.size() >= 6 * n + 5 && keep[6 * n + 4] >= 1 && keep[6 * n + 4] <= size &&
         keep.size() == keepLength(n, static_cast<std::size_t>(keep[6 * n + 4])));
   check(isOrder(keep.data(), size) && isOrder(keep.data() + n, size));
-  auto pivots = std::make_shared<KnownPivots>();
-  lu::Order& order = pivots->order;
-  order.blocks = blocksOf(keep, size);
+  const lu::Order order = orderOf(keep, size);
   check(!order.blocks.empty());
-  order.row.resize(n);
-  order.column.resize(n);
-  std::vector<int> positionOf(n);  // of each column
-  for (std::size_t i = 0; i < n; ++i) {
-    order.row[keep[i] - 1] = static_cast<int>(i);
-    order.column[i] = keep[n + i] - 1;
-    positionOf[order.column[i]] = static_cast<int>(i);
-  }
   const int* const inside = keep.data() + 4 * n;
   const int* const above = keep.data() + 5 * n + 1;
   const int entries = left.value.size();
@@ -144,17 +165,7 @@ std::shared_ptr<const KnownPivots> restore(const std::vector<int>& keep, const s
                         [&](int row) { return row >= 1 && row <= block.first; }));
     }
   }
-  lu::Matrix& pattern = pivots->pattern;
-  pattern.size = size;
-  pattern.start.push_back(0);
-  for (int column = 0; column < size; ++column) {
-    const int p = positionOf[column];
-    for (const int* part : {inside, above}) {
-      for (int k = part[p]; k < part[p + 1]; ++k) pattern.row.push_back(order.row[rows[k - 1] - 1]);
-    }
-    pattern.start.push_back(static_cast<int>(pattern.row.size()));
-  }
-  return pivots;
+  return std::make_shared<const KnownPivots>(KnownPivots{patternOf(order, rows, inside, above), order});
 }
 
 /// The threshold that the pivots had to reach.

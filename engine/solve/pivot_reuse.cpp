@@ -256,6 +256,19 @@ class Factorisation {
     memory_.latest = memory_.laidOut = nullptr;
     memory_.factors = {};
 
+    lu::Analysis analysis = findPivots(fresh->pattern);
+    if (analysis.rank < system_.size()) return structurallySingular(std::move(analysis));
+    fresh->order = std::move(analysis.order);
+    layOut(std::move(fresh));
+    const auto entries = static_cast<std::int64_t>(memory_.factors.row.size());
+    say(" [MA48AG. Minimum value of MMNZ to analyse is {}.\n    Estimate of minimum value to factorise is "
+        "{}.]",
+        2 * entries, entries + memory_.factors.entries());
+    remember(widen ? locate(sorted_.matrix, memory_.latest->pattern) : std::vector<int>());
+    factoriseFresh();
+  }
+
+  lu::Analysis findPivots(const lu::Matrix& pattern) const {
     const SolveSettings& settings = system_.settings;
     lu::Controls controls;
     controls.threshold = std::clamp(settings.threshold, 0.01F, 1.0F);
@@ -266,34 +279,27 @@ class Factorisation {
     const Moment began = now();
     ovaprw("before call to MA48A");
     say(" [Calling MA48AG.]");
-    lu::Analysis analysis = lu::analyse(fresh->pattern, controls);
+    lu::Analysis analysis = lu::analyse(pattern, controls);
     ovaprw("during call to MA48A");
     if (settings.reportTimes) {
       say("  [CPU time for MA48A is {} seconds.]", ovcpu() - start);
       ovrelaps("  Elapsed time for MA48A is:", began);
     }
-    if (analysis.rank < system_.size()) {
-      say("\n  %% Left-hand-side matrix is STRUCTURALLY singular.");
-      say("   This indicates that either the exogenous/endogenous split is not");
-      say("    appropriate or else there is an error in the model implementation.");
-      say("   (Structural rank is {}.)", analysis.rank);
-      singular("E-LHS structurally singular", analysis.rank, analysis.idleRows, analysis.idleColumns);
-      report_.idleRows = std::move(analysis.idleRows);
-      report_.idleColumns = std::move(analysis.idleColumns);
-      if (settings.transpose) std::swap(report_.idleRows, report_.idleColumns);
-      for (auto* idle : {&report_.idleRows, &report_.idleColumns}) {
-        for (int& place : *idle) ++place;
-      }
-      return;
+    return analysis;
+  }
+
+  void structurallySingular(lu::Analysis analysis) {
+    say("\n  %% Left-hand-side matrix is STRUCTURALLY singular.");
+    say("   This indicates that either the exogenous/endogenous split is not");
+    say("    appropriate or else there is an error in the model implementation.");
+    say("   (Structural rank is {}.)", analysis.rank);
+    singular("E-LHS structurally singular", analysis.rank, analysis.idleRows, analysis.idleColumns);
+    report_.idleRows = std::move(analysis.idleRows);
+    report_.idleColumns = std::move(analysis.idleColumns);
+    if (system_.settings.transpose) std::swap(report_.idleRows, report_.idleColumns);
+    for (auto* idle : {&report_.idleRows, &report_.idleColumns}) {
+      for (int& place : *idle) ++place;
     }
-    fresh->order = std::move(analysis.order);
-    layOut(std::move(fresh));
-    const auto entries = static_cast<std::int64_t>(memory_.factors.row.size());
-    say(" [MA48AG. Minimum value of MMNZ to analyse is {}.\n    Estimate of minimum value to factorise is "
-        "{}.]",
-        2 * entries, entries + memory_.factors.entries());
-    remember(widen ? locate(sorted_.matrix, memory_.latest->pattern) : std::vector<int>());
-    factoriseFresh();
   }
 
   void factoriseFresh() {
