@@ -132,19 +132,14 @@ TEST_F(ClosureTest, IsDescribedInTextFiles) {
   closure(
       "exogenous t f ; exogenous x 2 3 5 ; endogenous x 5 ; exogenous x 5 ; endogenous x 2 3 ; rest "
       "endogenous ;svi file = sets.txt ; closure information file = closure.txt ;");
-  const auto content = [](const char* name) {
-    std::stringstream text;
-    text << std::ifstream(name).rdbuf();
-    return text.str();
-  };
-  EXPECT_THAT(content("closure.txt"),
+  EXPECT_THAT(contentOf("closure.txt"),
               AllOf(HasSubstr("#SETS\n    4\n    1 COM              3  k\nfood        \n"),
                     HasSubstr("#VARIABLES\n         7\n    1 x                        6     2 xdemand\n    1 "
                               "   2\n        1\n        5        5\n        0        0\n"),
                     HasSubstr("    3 t                        3     1 Xtax\n    1\n    4 y"),
                     HasSubstr("#VCSTAT\nccccccb\n#VCTP\nppppcpp\n#SUBSETS\n     1\n     1     3     "
                               "1\n#NCVARIABLES\n    0\n")));
-  EXPECT_THAT(content("sets.txt"),
+  EXPECT_THAT(contentOf("sets.txt"),
               HasSubstr("    1 x                        6     2 ?demand\n    1    2\n    2 p"));
 }
 

@@ -19,6 +19,7 @@
 #include "dataio/number_input.h"
 #include "dataio/text_array.h"
 #include "dataio/transfers.h"
+#include "observed.h"
 #include "read_model.h"
 #include "registry/auxiliary_files.h"
 #include "registry/rxinc1.h"
@@ -119,11 +120,6 @@ class DataTest : public testing::Test {
   }
 
   static void fill(const std::vector<float>& values) { kg1datcv(Quantity::Coefficient, make, values); }
-  static std::string contentOf(const fs::path& file) {
-    std::stringstream text;
-    text << std::ifstream(file).rdbuf();
-    return text.str();
-  }
   static void write(const fs::path& file, std::string_view text) { std::ofstream(file) << text; }
 
   const fs::path folder = fs::temp_directory_path() / ("dataio" + std::to_string(getpid()));
@@ -617,11 +613,6 @@ class ShopTest : public testing::Test {
       }
       kgcdf();
     }
-  }
-  static std::string contentOf(const fs::path& file) {
-    std::stringstream text;
-    text << std::ifstream(file).rdbuf();
-    return text.str();
   }
   static void write(const fs::path& file, std::string_view text) { std::ofstream(file) << text; }
 

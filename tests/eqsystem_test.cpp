@@ -203,12 +203,11 @@ TEST_F(SystemTest, TellsWhatCondensationLeft) {
   ASSERT_EQ(with("", [] { kgcnsi("sizes.txt"); }), "");
   EXPECT_THAT(told, HasSubstr("Number of equations in condensed system is 10"));
   EXPECT_THAT(told, HasSubstr("Number of extra variables from backsolving is 3"));
-  std::stringstream text;
-  text << std::ifstream("sizes.txt").rdbuf();
-  EXPECT_THAT(text.str(), HasSubstr("\n E_x                  |          6 |In condensed system\n"));
-  EXPECT_THAT(text.str(), HasSubstr("\n E_w                  |[         3]|Used for BACKSOLVING\n"));
-  EXPECT_THAT(text.str(), HasSubstr("\n x               |          6 | In condensed system\n"));
-  EXPECT_THAT(text.str(), HasSubstr("\n w               |[         3]| BACKSOLVED for\n"));
+  const std::string text = contentOf("sizes.txt");
+  EXPECT_THAT(text, HasSubstr("\n E_x                  |          6 |In condensed system\n"));
+  EXPECT_THAT(text, HasSubstr("\n E_w                  |[         3]|Used for BACKSOLVING\n"));
+  EXPECT_THAT(text, HasSubstr("\n x               |          6 | In condensed system\n"));
+  EXPECT_THAT(text, HasSubstr("\n w               |[         3]| BACKSOLVED for\n"));
 }
 
 class SmallEconomy : public EconomyTest {

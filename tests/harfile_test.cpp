@@ -12,6 +12,7 @@
 
 #include "harfile/header_array.h"
 #include "harfile/record_file.h"
+#include "observed.h"
 #include "support/allocation.h"
 #include "support/failure.h"
 
@@ -51,11 +52,7 @@ class HeaderArrayFile : public testing::Test {
   }
   void TearDown() override { std::filesystem::remove_all(folder); }
 
-  std::string bytes() const {
-    std::ostringstream all;
-    all << std::ifstream(path, std::ios::binary).rdbuf();
-    return all.str();
-  }
+  std::string bytes() const { return contentOf(path); }
   std::vector<std::size_t> recordLengths() const {
     std::vector<std::size_t> lengths;
     RecordFile file(path, RecordFile::Mode::Read);

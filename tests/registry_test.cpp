@@ -9,6 +9,7 @@
 #include <fstream>
 #include <sstream>
 
+#include "observed.h"
 #include "registry/auxiliary_files.h"
 #include "registry/components.h"
 #include "registry/model_description.h"
@@ -171,9 +172,7 @@ class AuxiliaryFiles : public testing::Test {
 /// at its end) in pointed brackets. Written from the layout of the file alone, without the code that reads
 /// it.
 std::vector<std::string> dump(const std::filesystem::path& path, std::string_view marker) {
-  std::ostringstream all;
-  all << std::ifstream(path, std::ios::binary).rdbuf();
-  const std::string bytes = all.str();
+  const std::string bytes = contentOf(path);
   std::vector<std::string> records;
   for (std::size_t at = 0; at < bytes.size();) {
     std::int32_t length = 0;

@@ -17,6 +17,7 @@
 #include "multistep/range_test.h"
 #include "multistep/solution_accuracy.h"
 #include "multistep/updated_data.h"
+#include "observed.h"
 #include "read_model.h"
 #include "registry/auxiliary_files.h"
 #include "registry/rxinc1.h"
@@ -26,7 +27,6 @@
 #include "results/wanted_results.h"
 #include "setup/command_file.h"
 #include "setup/options.h"
-#include "shown_by.h"
 #include "solution_reader.h"
 #include "statements/storage.h"
 #include "support/failure.h"
@@ -219,8 +219,7 @@ TEST_F(Results, AccuracyFileShowsEachComponent) {
   file.component("w(food)", results, 21.00001f, extrapolation::kgtds(gragg, results, true), true);
   file.component("a name too long for its column", results, 2.1e-9f, {5, -1, 6}, false);
   file.close();
-  std::ifstream in(folder / "market.xac");
-  const std::string text(std::istreambuf_iterator<char>(in), {});
+  const std::string text = contentOf(folder / "market.xac");
   EXPECT_THAT(text, HasSubstr("\n   2-step,  4-step,  6-step  and extrapolated results.\n"));
   EXPECT_THAT(text, HasSubstr("\n  Gragg's Method.\n"));
   EXPECT_THAT(text,

@@ -6,7 +6,7 @@
 #include <signal.h>
 #include <unistd.h>
 
-#include "shown_by.h"
+#include "observed.h"
 #include "support/assertions.h"
 #include "support/failure.h"
 #include "support/messages.h"

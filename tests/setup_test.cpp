@@ -9,13 +9,13 @@
 #include "dataio/display_file.h"
 #include "dataio/label_check.h"
 #include "dataio/text_array.h"
+#include "observed.h"
 #include "registry/rxinc1.h"
 #include "registry/rxinc5.h"
 #include "setup/command_file.h"
 #include "setup/pass_plan.h"
 #include "setup/run_files.h"
 #include "setup/start.h"
-#include "shown_by.h"
 #include "statements/storage.h"
 #include "support/assertions.h"
 #include "support/failure.h"
@@ -331,8 +331,7 @@ TEST(Start, TellsHowToGiveACommandFile) {
 
 void expectInNamedLog(const std::string& mistake, const std::string& code, const std::string& told) {
   EXPECT_EQ(PreparedRun("log file = yes ;\n" + mistake).code, code);
-  std::ifstream log("sim1.log");
-  EXPECT_THAT(std::string(std::istreambuf_iterator<char>(log), {}), HasSubstr(told));
+  EXPECT_THAT(contentOf("sim1.log"), HasSubstr(told));
 }
 
 TEST(Start, PutsMistakesInTheLogThatTheCommandFileNames) {
@@ -351,9 +350,7 @@ TEST(Start, NeverWritesTheLogOverData) {
   EXPECT_EQ(PreparedRun(statements + "base.txt ;").code, "E-Unable to open log file");
   EXPECT_EQ(PreparedRun(statements + "data.har ;").code, "E-Unable to open log file");
   EXPECT_EQ(PreparedRun(statements + "old.log ;").code, "");
-  std::string text;
-  std::getline(std::ifstream("base.txt"), text);
-  EXPECT_EQ(text, "1 2 3");
+  EXPECT_EQ(contentOf("base.txt"), "1 2 3");
 }
 
 TEST(RunFiles, AreNeverDataFiles) {

@@ -5,7 +5,7 @@
 #include <sstream>
 
 #include "model_run.h"
-#include "shown_by.h"
+#include "observed.h"
 #include "support/failure.h"
 #include "tiny/program.h"
 

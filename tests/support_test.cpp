@@ -9,7 +9,7 @@
 #include <fstream>
 #include <sstream>
 
-#include "shown_by.h"
+#include "observed.h"
 #include "support/answers.h"
 #include "support/arithmetic.h"
 #include "support/ask_file.h"
@@ -32,12 +32,6 @@ using testing::HasSubstr;
 using testing::Not;
 
 namespace {
-
-std::string contents(const fs::path& name) {
-  std::ostringstream text;
-  text << std::ifstream(name).rdbuf();
-  return text.str();
-}
 
 void write(const fs::path& name, std::string_view text) {
   std::ofstream(name) << text;
@@ -135,7 +129,7 @@ TEST_F(Support, EndOfRunTellsWarningsAndDeletesFiles) {
   EXPECT_THAT(shown, HasSubstr("(The last was:\n   'Have been odd data')\n"));
   EXPECT_FALSE(fs::exists("good"));
   EXPECT_TRUE(fs::exists("bad"));
-  EXPECT_THAT(contents("report.txt"), HasSubstr("Status = ok\n"));
+  EXPECT_THAT(contentOf("report.txt"), HasSubstr("Status = ok\n"));
 }
 
 TEST_F(Support, MessagesAreBrokenIntoLines) {
@@ -190,7 +184,7 @@ TEST_F(Support, LogFileHoldsTheRunFromItsFirstLine) {
     ovstop("");
   });
   EXPECT_FALSE(fs::exists("ovxx1.log"));
-  const std::string log = contents("run.log");
+  const std::string log = contentOf("run.log");
   EXPECT_THAT(log, testing::StartsWith("\n This Orvane log file was created at "));
   EXPECT_THAT(log, HasSubstr("\n before it has a name\n"));
   EXPECT_THAT(log, HasSubstr("\n after, only in the file\n"));
@@ -237,11 +231,11 @@ TEST_F(Support, NewFileAppearsWhenItIsWhole) {
     TextFile file;
     ASSERT_TRUE(file.open("result", TextFile::Mode::Create, 10));
     file.say("{} rows, {} columns", 3, 4);
-    EXPECT_EQ(contents("result"), "old");
+    EXPECT_EQ(contentOf("result"), "old");
     EXPECT_NE(placeOf("./result"), "./result");  // the run finds its own file by name meanwhile
     file.close();
     EXPECT_EQ(placeOf("./result"), "./result");
-    EXPECT_EQ(contents("result"), "3 rows, 4\n columns\n");
+    EXPECT_EQ(contentOf("result"), "3 rows, 4\n columns\n");
 
     failureOf([] {
       TextFile broken;
@@ -250,7 +244,7 @@ TEST_F(Support, NewFileAppearsWhenItIsWhole) {
       fail("E-Stopped");
     });
   });
-  EXPECT_EQ(contents("result"), "3 rows, 4\n columns\n");
+  EXPECT_EQ(contentOf("result"), "3 rows, 4\n columns\n");
   EXPECT_EQ(std::distance(fs::directory_iterator("."), {}), 1);
 
   TextFile file;
@@ -274,7 +268,7 @@ TEST_F(Support, TextFilesAreReadAndContinued) {
     file.close();
   });
   EXPECT_THAT(lines, ElementsAre("one", "", "two"));
-  EXPECT_EQ(contents("data"), "one\r\n\ntwo three\n");
+  EXPECT_EQ(contentOf("data"), "one\r\n\ntwo three\n");
   const std::string shown = shownBy([&] { EXPECT_FALSE(file.open("missing", TextFile::Mode::Read)); });
   EXPECT_THAT(
       shown, HasSubstr("UNABLE TO OPEN EXISTING FILE 'missing'.\n   It seems that the file does not exist."));
@@ -362,7 +356,7 @@ TEST_F(Support, FileNames) {
 TEST_F(Support, OtherProgramsRunWithoutAShell) {
   ChildProcess echo("/bin/echo", {"$(touch bad) 'x'"}, "out file");
   EXPECT_EQ(echo.wait(), 0);
-  EXPECT_EQ(contents("out file"), "$(touch bad) 'x'\n");
+  EXPECT_EQ(contentOf("out file"), "$(touch bad) 'x'\n");
   EXPECT_EQ(ChildProcess("/bin/false", {}).wait(), 1);
   ChildProcess sleeper("/bin/sleep", {"100"});
   EXPECT_TRUE(sleeper.running());

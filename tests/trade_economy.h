@@ -10,8 +10,8 @@
 
 #include "eqsystem/sizes.h"
 #include "model_run.h"
+#include "observed.h"
 #include "setup/command_file.h"
-#include "shown_by.h"
 #include "support/failure.h"
 #include "trade/program.h"
 

@@ -11,9 +11,7 @@ Ending answer(const char* program, const std::string& answers, const std::string
   std::ofstream("answers") << answers;
   const std::string command = "exec \"$0\" " + words + " < answers";
   const int status = ChildProcess("/bin/sh", {"-c", command, program}, "run.out").wait();
-  std::stringstream told;
-  told << std::ifstream("run.out").rdbuf();
-  return {status, told.str()};
+  return {status, contentOf("run.out")};
 }
 
 const std::string firstLine = "! This Command file was made from answers to the program's questions.\n";

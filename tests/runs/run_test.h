@@ -12,6 +12,7 @@
 #include <string>
 #include <vector>
 
+#include "../observed.h"
 #include "../solution_reader.h"
 #include "support/system.h"
 
@@ -83,11 +84,6 @@ class RunTest : public testing::Test {
   }
 
   static void write(const std::string& file, const std::string& text) { std::ofstream(file) << text; }
-  static std::string contentOf(const std::string& file) {
-    std::stringstream text;
-    text << std::ifstream(file).rdbuf();
-    return text.str();
-  }
 
  private:
   har::Unnoticed quietly_;

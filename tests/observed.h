@@ -1,10 +1,13 @@
 #pragma once
-// What the user is told.
+// What a run leaves for its user: what it tells, and files.
 
 #include <gtest/gtest.h>
 
 #include <cstdio>
+#include <filesystem>
+#include <fstream>
 #include <functional>
+#include <sstream>
 #include <string>
 
 /// What the terminal shows while something runs.
@@ -13,4 +16,10 @@ inline std::string shownBy(const std::function<void()>& work) {
   work();
   std::fflush(stdout);
   return testing::internal::GetCapturedStdout();
+}
+
+inline std::string contentOf(const std::filesystem::path& file) {
+  std::ostringstream content;
+  content << std::ifstream(file, std::ios::binary).rdbuf();
+  return content.str();
 }
