@@ -9,6 +9,7 @@
 #include <fstream>
 #include <sstream>
 
+#include "declare.h"
 #include "observed.h"
 #include "registry/auxiliary_files.h"
 #include "registry/components.h"
@@ -60,14 +61,6 @@ Statement statement(Statement::Kind kind, int item, int number) {
   return s;
 }
 
-/// Adds a declaration with the next number.
-template <class Declaration>
-Declaration& declare(std::vector<Declaration>& list, std::string name) {
-  Declaration& added = list.emplace_back();
-  added.number = static_cast<int>(list.size());
-  added.name = std::move(name);
-  return added;
-}
 void listedSet(Model& m, std::string name, std::vector<std::string> elements) {
   declare(m.sets, std::move(name)).elements = std::move(elements);
   m.sets.back().size = static_cast<int>(m.sets.back().elements.size());

@@ -8,7 +8,8 @@
 
 #include <algorithm>
 
-#include "dataio/data_files.h"
+#include "declare.h"
+#include "harfile/header_array.h"
 #include "registry/auxiliary_files.h"
 #include "registry/elements.h"
 #include "registry/kgbas1.h"
@@ -23,30 +24,11 @@ using language::Statement;
 using testing::ElementsAre;
 
 namespace {
-std::filesystem::path dataFile;
-}
-
-// The data file of the model, without the set-up of a run that would bind it.
-har::Reader& headerArrayFile(int) {
-  static har::Reader file(dataFile);
-  return file;
-}
-
-namespace {
 
 Array<float, 1> output;
 Array<int, 1> homes;
 const StorageRow rows[] = {{1, "OUTPUT", 'r', false, 1, {{1, 0}}, output},
                            {2, "HOME", 'i', false, 1, {{1, 0}}, homes}};
-
-/// Adds a declaration with the next number.
-template <class Declaration>
-Declaration& declare(std::vector<Declaration>& list, std::string name) {
-  Declaration& added = list.emplace_back();
-  added.number = static_cast<int>(list.size());
-  added.name = std::move(name);
-  return added;
-}
 
 /// Goods {wheat, Rice, tools}, regions from a file, and sets of every other origin.
 class SetsOfARun : public testing::Test {
@@ -114,7 +96,8 @@ class SetsOfARun : public testing::Test {
     data.texts("REG", "", regions, 12);
     data.texts("HOME", "", homesOfGoods, 12);
     data.close();
-    dataFile = folder / "data.har";
+    rxinc5::afn.assign(rxinc5::numfl + 1, {});
+    rxinc5::afn(1)[0] = folder / "data.har";
     program.coefficients = rows;
     setModel(program);
     pass.preliminary = true;
@@ -126,15 +109,6 @@ class SetsOfARun : public testing::Test {
   static std::vector<std::string> elements(int set) {
     const auto names = elementNames(set);
     return {names.begin(), names.end()};
-  }
-  template <class Action>
-  static std::string failureOf(Action action) {
-    try {
-      action();
-    } catch (const Failure& failure) {
-      return failure.code();
-    }
-    return "";
   }
 
   void TearDown() override { std::filesystem::remove_all(folder); }

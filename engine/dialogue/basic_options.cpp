@@ -53,6 +53,15 @@ std::string takeInputs(bool goesOn) {
   return goesOn ? "Adding to incomplete Stored-input file" : "Taking inputs from a Stored-input file";
 }
 
+std::string chooseInputs(bool select, bool goesOn) {
+  if (select) return takeInputs(goesOn);
+  if (answerSource() == AnswerSource::User)
+    return goesOn ? "Not adding to an incomplete Stored-input file"
+                  : "Not taking inputs from a Stored-input file";
+  say("\n Cannot turn off {}.", goesOn ? "adding to Stored-input file" : "Stored-input file input");
+  fail("E-Unexpected input in non-recovery mode");
+}
+
 std::string storeInputs(bool select) {
   if (!select) {
     dropStoredAnswers();
@@ -121,20 +130,8 @@ constexpr BasicOption basicOptions[] = {
        settings.fullPrompts = !select;
        return select ? "Brief prompts" : "Full prompts";
      }},
-    {"sti",
-     [](bool select) -> std::string {
-       if (select) return takeInputs(false);
-       if (answerSource() == AnswerSource::User) return "Not taking inputs from a Stored-input file";
-       say("\n Cannot turn off Stored-input file input.");
-       fail("E-Unexpected input in non-recovery mode");
-     }},
-    {"asi",
-     [](bool select) -> std::string {
-       if (select) return takeInputs(true);
-       if (answerSource() == AnswerSource::User) return "Not adding to an incomplete Stored-input file";
-       say("\n Cannot turn off adding to Stored-input file.");
-       fail("E-Unexpected input in non-recovery mode");
-     }},
+    {"sti", [](bool select) { return chooseInputs(select, false); }},
+    {"asi", [](bool select) { return chooseInputs(select, true); }},
     {"sif", storeInputs},
     {"log", writeLog},
     {"rpt", writeReport},
