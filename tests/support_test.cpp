@@ -201,8 +201,8 @@ TEST_F(Support, LogFileMayKeepItsTemporaryName) {
     EXPECT_TRUE(ovplog("./ovxx1.log", false));
     ovstop("");
   });
-  EXPECT_THAT(contents("ovxx1.log"), HasSubstr("\n from the start\n"));
-  EXPECT_THAT(contents("ovxx1.log"), HasSubstr("  This run ended at "));
+  EXPECT_THAT(contentOf("ovxx1.log"), HasSubstr("\n from the start\n"));
+  EXPECT_THAT(contentOf("ovxx1.log"), HasSubstr("  This run ended at "));
   EXPECT_THAT(shown, Not(HasSubstr("has been deleted")));
 }
 
