@@ -19,6 +19,7 @@
 #include "registry/components.h"
 #include "registry/rxinc1.h"
 #include "setup/options.h"
+#include "setup/run_files.h"
 #include "support/failure.h"
 #include "support/files.h"
 #include "support/messages.h"
@@ -341,6 +342,7 @@ void nameNewLuFile() {
     fail("E-Cannot save LU file when LU decompose transpose");
   }
   closure::newLuFile = withSuffix(fileNameIn(*wanted, ovsuf("lu")), ovsuf("lu"));
+  claimName("LU file", closure::newLuFile);
 }
 
 /// Saves the closure as an Environment file if the user wants one.
@@ -360,7 +362,17 @@ void uxesv() {
         "modified.");
     fail("E-Modify/Save Environment file must not have same name");
   }
+  claimName("Environment file", name);
   wren4(name, closure::exogenous);
+}
+
+/// Describes sets, variables and the closure in a text file if a statement names one.
+void writeInformation(std::string_view phrase, const Selection* exogenous) {
+  const std::optional<std::string> wanted = takeWord(phrase);
+  if (!wanted) return;
+  const std::string name = fileNameIn(*wanted);
+  claimName(phrase, name);
+  kgwcli(name, exogenous);
 }
 
 }  // namespace
@@ -376,12 +388,11 @@ bool kgclos() {
 
 void kgen() {
   Routine here{"KGEN"};
-  if (const auto file = takeWord("SVI file =")) kgwcli(fileNameIn(*file));
+  writeInformation("SVI file", nullptr);
   if (!setup::options.simulation && !kgclos()) return;
   say("\n CHOICE OF ECONOMIC ENVIRONMENT");
   nameNewLuFile();
   enini();
   uxesv();
-  if (const auto file = takeWord("closure information file ="))
-    kgwcli(fileNameIn(*file), &closure::exogenous);
+  writeInformation("closure information file", &closure::exogenous);
 }

@@ -316,11 +316,7 @@ constexpr std::size_t width = 79;
 void ovbhm(const HelpBlock& block) {
   const std::string title = filled(" {}  {} ", block.label, block.title);
   std::string rule = ' ' + std::string(width - 2, '=');
-  if (width > title.size() + 15) {
-    rule.replace(15, title.size(), title);
-  } else {
-    rule = rule.substr(0, 5) + title;
-  }
+  rule.replace(15, title.size(), title);
   say(" \n{}\n ", rule);
 }
 

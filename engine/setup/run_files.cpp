@@ -32,6 +32,8 @@ struct NamedFile {
   std::string_view label = what;  ///< in the report file
 };
 
+std::map<fs::path, std::string> claimed;  ///< what each file of the run is
+
 std::vector<NamedFile> namedFiles() {
   return {{"Equations file", runFiles.equations, "equations file"},
           {"Condensation information file", runFiles.condensation},
@@ -154,10 +156,21 @@ void nameRunFiles() {
                             (options.simulation && shocksNeedCoefficients());
 }
 
+void claimName(std::string_view what, const fs::path& name) {
+  const auto [other, isNew] = claimed.emplace(realName(name), what);
+  if (isNew || other->second == what) return;
+  say("\n %% The name of the {}\n  must be different from the name \b'{}'\b of the {}.\n"
+      " You must change one of these names and rerun this.",
+      other->second, name.string(), what);
+  fail(filled("E-{} is same as for another file", what));
+}
+
 void kgntds() {
   Routine here{"KGNTDS"};
-  std::map<fs::path, std::string> known{{realName(ovcm::commandFile), "Command file"},
-                                        {realName(runFiles.earlierClosure), "Base analyse-closure file"}};
+  claimed = {{realName(ovcm::commandFile), "Command file"},
+             {realName(runFiles.earlierClosure), "Base analyse-closure file"},
+             {realName(runFiles.oldEquations), "old Equations file"},
+             {realName(runFiles.oldValues), "old SLC file"}};
   for (int file = 1; file <= rxinc5::numfl; ++file) {
     for (std::size_t slot = 0; slot < 2; ++slot) {
       const std::string_view kind = slot == 1                      ? "updated"
@@ -165,19 +178,13 @@ void kgntds() {
                                                                    : "original";
       const std::string& name = rxinc5::afn(file)[slot];
       if (name.empty()) continue;
-      known.emplace(realName(name), filled("{} file with logical name '{}'", kind, rxinc5::fllnam(file)));
+      claimed.emplace(realName(name), filled("{} file with logical name '{}'", kind, rxinc5::fllnam(file)));
     }
   }
   std::vector<NamedFile> files = namedFiles();
   files.push_back({"LOG file", logName()});
-  for (const auto& [what, name, label] : files) {
-    if (name.empty()) continue;
-    const auto [other, isNew] = known.emplace(realName(name), what);
-    if (isNew) continue;
-    say("\n %% The name of the {}\n  must be different from the name \b'{}'\b of the {}.\n"
-        " You must change one of these names and rerun this.",
-        other->second, name.string(), what);
-    fail(filled("E-{} is same as for another file", what));
+  for (const NamedFile& file : files) {
+    if (!file.name.empty()) claimName(file.what, file.name);
   }
 }
 

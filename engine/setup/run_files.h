@@ -4,6 +4,7 @@
 // were.
 
 #include <filesystem>
+#include <string_view>
 
 /// Names that no other record holds; empty when the run doesn't write the file.
 struct RunFiles {
@@ -26,6 +27,9 @@ void nameRunFiles();
 
 /// Refuses a name that two files share, data files included. Comes when these have their names.
 void kgntds();
+
+/// The same for a file that the run turns out to write later.
+void claimName(std::string_view what, const std::filesystem::path& name);
 
 /// The end of a run, good or bad: names the files that it has made.
 void kgcmf();

@@ -61,6 +61,9 @@ TEST_F(MarketTest, MistakesAreExplainedAndDamageNothing) {
            {"side ;", "side wtot ;", "(You require 1 more endogenous.)"},
            {"capacity delStock", "capacity(\"bread\") area delStock", "no coefficients shown:\n    E_area"},
            {"verbal description = A market;", "", "Verbal description missing."},
+           {"side ;", "side ;\nSVI file = market.har ;", "E-SVI file is same as for another file"},
+           {"side ;", "side ;\nclosure information file = run.cmf ;",
+            "E-closure information file is same as for another file"},
            {"steps =", "stepps =", "Unknown keyword 'stepps'"},
            {"2 4 6", "2 4 5", "all step numbers must be even or all must be odd."},
        }) {
