@@ -34,6 +34,7 @@ void readPlainly(benchmark::State& state) {
 }
 
 void writeArray(benchmark::State& state) {
+  const har::Unnoticed quietly;
   const har::Header header{.name = "DATA", .sizes = extentsOf(200, 1000, 100)};
   for ([[maybe_unused]] auto turn : state) {
     har::Writer writer(path);
@@ -43,6 +44,7 @@ void writeArray(benchmark::State& state) {
 }
 
 void readArray(benchmark::State& state) {
+  const har::Unnoticed quietly;
   for ([[maybe_unused]] auto turn : state) {
     har::Reader reader(path);
     benchmark::DoNotOptimize(reader.reals("DATA").values.data());
