@@ -199,6 +199,8 @@ TEST(Language, RefusesWhatItCannotTranslate) {
       {"Variable (levels) SIZE; Complementarity (variable = SIZE, lower_bound = 1) low = SPENT;",
        "Unknown name 'SPENT'"},
       {"Variable (levels) SIZE; Update SIZE = 1;", "'SIZE' is updated already"},
+      {"File (text) NOTES; Mapping KIND from COM to HOU; Read KIND from file NOTES;",
+       "Mappings are read from Header Array files only"},
       {"Solve everything;", "Unknown statement 'Solve'"},
   };
   for (const auto& [statement, reason] : cases) {

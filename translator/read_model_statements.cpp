@@ -243,6 +243,8 @@ void ModelReader::read() {
   statement.initial = isMapping;
   statement.postSimulation = coefficient.postSimulation;
   location(statement, Access::Read);
+  if (isMapping && (statement.file <= 0 || numbered(model_.files, statement.file).form != 'h'))
+    throw Complaint{name.position, " Mappings are read from Header Array files only."};
   const auto numbers = end();
   valued_.insert(statement.number);
   add(std::move(statement), numbers);

@@ -60,7 +60,12 @@ std::string nameOf(std::string_view what, std::string_view phrase, std::string_v
 
 /// The linear system that the run starts from, or the one that it keeps.
 void nameEquationsFiles() {
-  if (const std::optional<std::string> old = takeWord("use equations file")) {
+  const std::optional<std::string> old = takeWord("use equations file");
+  if (!old && isGiven("use slc file")) {
+    say("\n %%WARNING. \"use slc file\" has no effect without \"use equations file\".");
+    noteWarning("W-SLC file not used");
+  }
+  if (old) {
     if (!options.simulation) {
       say("\n %% An Equations file can only be used for a simulation.");
       fail("E-Cannot do sim so cannot use Eq file");
