@@ -99,8 +99,7 @@ int main(int count, char** words) {
   }
   if (places.size() != 2) {
     std::cerr << "economy PROGRAM DIRECTORY [--goods N] [--occupations N] [--households N] [--survey N] "
-                 "[--seed N]\n"
-                 "        [--uniform-growth]\n";
+                 "[--seed N]\n        [--uniform-growth]\n";
     return 2;
   }
   try {

@@ -132,9 +132,9 @@ void ClosureBuilder::encksw(const Statement& statement) {
   const std::size_t size = left.components.size();
   if (size != right.components.size()) {
     cmsep(statement, right.word);
-    say("\n Number of components to be swapped between '{}'\n  and '{}' not compatible.\n This is because "
-        "the number of swap components ({}) on the left hand side\n is not equal to the number ({}) on the "
-        "right hand side.",
+    say("\n Number of components to be swapped between '{}'\n"
+        "  and '{}' not compatible.\n This is because the number of swap components ({}) on the left hand "
+        "side\n is not equal to the number ({}) on the right hand side.",
         leftName, rightName, size, right.components.size());
     fail("E-Swap failed");
   }
@@ -183,8 +183,8 @@ void ClosureBuilder::finish() const {
     const int outside = exogenous_.count(v), inside = endogenous_.count(v), total = exogenous_.components(v);
     if (outside + inside == total) continue;
     if (complete) {
-      say("\n %% Some components of the following variables have\n  not been specified exogenous or "
-          "endogenous:");
+      say("\n %% Some components of the following variables have\n"
+          "  not been specified exogenous or endogenous:");
       say("   Variable              Exog        Endog    Unspecified  Total");
     }
     complete = false;
@@ -246,15 +246,15 @@ void checkAlone(const OldClosureForm& form) {
   }
   const auto* const other = std::ranges::find_if(oldClosureForms, isGiven, &OldClosureForm::phrase);
   if (other != std::end(oldClosureForms)) {
-    say(" %% Error in command file syntax \n '{}' cannot be used with '{}'.\n A closure can be taken from "
-        "one file only.",
+    say(" %% Error in command file syntax \n '{}' cannot be used with '{}'.\n"
+        " A closure can be taken from one file only.",
         form.phrase, other->phrase);
     fail("E-Error in command file input");
   }
   if (form.modifies || !(isGiven("exogenous") || isGiven("endogenous") || isGiven("swap"))) return;
-  say(" %% Error in command file syntax \n '{}' cannot be used with statements: \n  'exogenous...' "
-      "'endogenous...' 'swap...'\n To modify a existing closure, the statement is :\n  'modify closure "
-      "from .....'",
+  say(" %% Error in command file syntax \n '{}' cannot be used with statements: \n"
+      "  'exogenous...' 'endogenous...' 'swap...'\n To modify a existing closure, the statement is :\n"
+      "  'modify closure from .....'",
       form.phrase);
   fail("E-Error in command file input");
 }
@@ -272,8 +272,8 @@ Selection closureOf(const OldClosureForm& form, const Statement& statement) {
   if (form.withPivots) {
     closure::oldLuFile = name;
   } else if (isLu) {
-    say("\n (Will calculate LU decomposition of LHS matrix from scratch - not reading\n  it from the old LU "
-        "file accessed.)");
+    say("\n (Will calculate LU decomposition of LHS matrix from scratch - not reading\n"
+        "  it from the old LU file accessed.)");
   }
   return rden4(name);
 }
@@ -358,8 +358,8 @@ void uxesv() {
     if (statement.word(1) != "modify" || !sameName(statement.word(4), "environment")) continue;
     std::error_code none;
     if (!std::filesystem::equivalent(fullName(statement.word(6)), name, none)) continue;
-    say("\n %% Cannot save a new Environment file with same name as the old Environment file being "
-        "modified.");
+    say("\n %% Cannot save a new Environment file with same name as "
+        "the old Environment file being modified.");
     fail("E-Modify/Save Environment file must not have same name");
   }
   claimName("Environment file", name);

@@ -77,8 +77,8 @@ void refuseOtherModel(const ModelDescription& onFile, const std::filesystem::pat
   if (found.empty()) return;
   say("\n  ??ERROR reading old economic environment.");
   say("{}", found);
-  say("\n (The environment on file '{}' is not compatible with your model.)\n (Giving up attempt to specify "
-      "a closure.)",
+  say("\n (The environment on file '{}' is not compatible with your model.)\n"
+      " (Giving up attempt to specify a closure.)",
       file.string());
   fail("E - Error in batch mode");
 }

@@ -56,8 +56,8 @@ void refuseZeroLevel(const Shock& shock, int steps, int subintervals, Method met
           "the shock slightly.",
           done + 1);
       if (done == steps) {
-        say("\n You may be able to apply this shock if you use the\n  midpoint method rather than Gragg's "
-            "method.");
+        say("\n You may be able to apply this shock if you use the\n"
+            "  midpoint method rather than Gragg's method.");
         ovmanref::manreftt("ovd3.12.2");
       }
       fail("E-Will not be able to partition shock");

@@ -133,10 +133,9 @@ class CoefficientValues {
 
   void findCoefficient() {
     if (!part_.choice.all && !part_.choice.byArguments) {
-      refuse(
-          "E-Var comp numbers not allowed with shock from coeff",
-          "    Sorry, component numbers after the variable are not\n      allowed when taking shocks from a "
-          "coefficient.");
+      refuse("E-Var comp numbers not allowed with shock from coeff",
+             "    Sorry, component numbers after the variable are not\n"
+             "      allowed when taking shocks from a coefficient.");
     }
     const std::string& text = part_.statement.word(word_);
     name_ = text.substr(0, text.find('('));
@@ -161,8 +160,8 @@ class CoefficientValues {
     const NamedArguments arguments = cmgas(part_.statement, word_);
     if (arguments.list.size() != over_.size()) {
       refuse("E-Wrong number of arguments for coeff",
-             "   Coefficient \"{}\" should have {} arguments,\n    but it has {} arguments in the above "
-             "statement.",
+             "   Coefficient \"{}\" should have {} arguments,\n"
+             "    but it has {} arguments in the above statement.",
              name_, over_.size(), arguments.list.size());
     }
     for (std::size_t k = 0; k < over_.size(); ++k) {
@@ -206,9 +205,9 @@ class CoefficientValues {
     }
     const auto [theirs, ours] = std::ranges::mismatch(found, wanted);
     cmsep(part_.statement, word_);
-    say("    Sorry, argument \"{}\" of \"{}\"\n     (after ignoring elements and sets of size 1)\n     is "
-        "not identical to (ie, has a different name from)\n     the corresponding argument \"{}\" of the "
-        "variable \"{}\".",
+    say("    Sorry, argument \"{}\" of \"{}\"\n     (after ignoring elements and sets of size 1)\n"
+        "     is not identical to (ie, has a different name from)\n"
+        "     the corresponding argument \"{}\" of the variable \"{}\".",
         rxinc5::stnm(*theirs), name_, rxinc5::stnm(*ours), rxinc1::vcnam(v));
     if (part_.selecting) {
       say("     [Remember that, in the \"select from\" case it is the sets\n      over which the whole "

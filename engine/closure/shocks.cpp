@@ -287,8 +287,8 @@ void kgshk() {
   if (!any && setup::options.closureAnalysis != ClosureAnalysis::None) {
     list.shockByZero();
   } else if (!any) {
-    say("\n At least one shock must be specified.\n %% There are no \"shock\" statements in the Command "
-        "file");
+    say("\n At least one shock must be specified.\n %% There are no "
+        "\"shock\" statements in the Command file");
     fail("E-No shock statements");
   }
   list.finish();

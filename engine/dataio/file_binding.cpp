@@ -83,9 +83,8 @@ void takeNames(const Role& role) {
       notNeeded(role, file);
       name.clear();
     } else if (role.slot == updated.slot && !isUpdated(file)) {
-      say("\n %% For information only. Nothing read from logical file '{}' is\n  updated so an updated "
-          "version of this "
-          "file will not be produced.",
+      say("\n %% For information only. Nothing read from logical file '{}' is\n"
+          "  updated so an updated version of this file will not be produced.",
           logicalName);
       notNeeded(role, file);
       name.clear();

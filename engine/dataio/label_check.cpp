@@ -55,8 +55,8 @@ class LabelCheck {
       const bool isElement = argument.kind == har::Argument::Kind::Element;
       if (!kgchel.exact && !isElement && rxinc5::setNumber(argument.set) == 0) {
         note(kgchel.sets, "Set",
-             filled("\n %% Unexpected set \"{}\" on the file.\n   Unexpected since this set is not in the "
-                    "KMD file.",
+             filled("\n %% Unexpected set \"{}\" on the file.\n"
+                    "   Unexpected since this set is not in the KMD file.",
                     argument.set));
       }
       if (kgchel.exact || (!isElement && found.sizes.value[i] > 1)) arguments_.push_back(&argument);
@@ -127,8 +127,8 @@ class LabelCheck {
       const std::string element = rxinc5::elementName(expected.set, j);
       if (sameName(onFile, element)) continue;
       note(kgchel.elements, "Element",
-           filled("\n%% Element number {} in set at argument {} on file\n  is '{}' but expected '{}'.\n(Set "
-                  "is '{}'.)",
+           filled("\n%% Element number {} in set at argument {} on file\n"
+                  "  is '{}' but expected '{}'.\n(Set is '{}'.)",
                   j, number, onFile, element, rxinc5::stnm(expected.set)));
       return;
     }

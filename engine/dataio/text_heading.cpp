@@ -167,15 +167,15 @@ class HeadingParser {
 
   [[noreturn]] void refuse(const std::string& message) {
     if (!typeGiven_ || array_.type != 'c') {
-      say(" For real or integer data, the expected format is\n   <sizes>  <type>  <order>  <header>  "
-          "<longname> ; \n"
+      say(" For real or integer data, the expected format is\n"
+          "   <sizes>  <type>  <order>  <header>  <longname> ; \n"
           " where <sizes> is a list of 1 to 7 positive integers,");
       say("        <type> is either 'real' or 'integer', and\n"
           "        <order> is either 'row_order', 'col_order' or 'spreadsheet'.");
     }
     if (!typeGiven_ || array_.type == 'c') {
-      say(" For character string data, the expected format is\n   <n1>  strings length <n2>  <header> "
-          "<longname> ; \n"
+      say(" For character string data, the expected format is\n"
+          "   <n1>  strings length <n2>  <header> <longname> ; \n"
           "      where <n1> and <n2> are positive integers specifying respectively");
       say("        the number of strings and the length of each string.");
     }

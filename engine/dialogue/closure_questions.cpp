@@ -27,25 +27,29 @@ namespace {
 
 constexpr Command commands[] = {
     {"sx", "sx  <list>        Set eXogenous   all components of all variables in the list.",
-     "\nTo set ALL components of a variable exogenous.\n---------------------------------------------\n"
-     "\nCommand: sx <list>  (for 'Setting all eXogenous')\n\n  <list> Is the variables which are to have "
-     "all\n"
+     "\nTo set ALL components of a variable exogenous.\n"
+     "---------------------------------------------\n\n"
+     "Command: sx <list>  (for 'Setting all eXogenous')\n\n"
+     "  <list> Is the variables which are to have all\n"
      "         components set exogenous."},
     {"sn", "sn  <list>        Set eNdogenous  all components of all variables in the list.",
-     "\nTo set ALL components of a variable endogenous.\n----------------------------------------------\n"
-     "\nCommand: sn <list>  (for 'Setting all eNdogenous')\n\n  <list> Is the variables which are to have "
-     "all\n"
+     "\nTo set ALL components of a variable endogenous.\n"
+     "----------------------------------------------\n\n"
+     "Command: sn <list>  (for 'Setting all eNdogenous')\n\n"
+     "  <list> Is the variables which are to have all\n"
      "         components set endogenous."},
     {"sxs", "sxs <list>        Set eXogenous  Some components of the variables in the list.",
-     "\nTo set SOME components of a variable exogenous.\n----------------------------------------------\n"
-     "\nCommand: sxs <list>  (for 'Setting eXogenous Some')\n\n  <list> Is the variables which are to have "
-     "some\n"
+     "\nTo set SOME components of a variable exogenous.\n"
+     "----------------------------------------------\n\n"
+     "Command: sxs <list>  (for 'Setting eXogenous Some')\n\n"
+     "  <list> Is the variables which are to have some\n"
      "         components set exogenous.\n\n  Prompted for: The number of components to be set.\n"
      "                The ACTUAL components."},
     {"sns", "sns <list>        Set eNdogenous Some components of the variables in the list.",
-     "\nTo set SOME components of a variable endogenous.\n-----------------------------------------------\n"
-     "\nCommand: sns <list>  (for 'Setting eNdogenous Some')\n\n  <list> Is the variables which are to have "
-     "some\n"
+     "\nTo set SOME components of a variable endogenous.\n"
+     "-----------------------------------------------\n\n"
+     "Command: sns <list>  (for 'Setting eNdogenous Some')\n\n"
+     "  <list> Is the variables which are to have some\n"
      "         components set endogenous.\n\n  Prompted for: The number of components to be set.\n"
      "                The ACTUAL components."},
     {"sw", "sw <v1> <v2>      SWap v1 and v2 (two variables).",
@@ -143,8 +147,8 @@ bool ClosureEditor::enmod() {
       say("(Finished specifying closure.)");
       return true;
     } else if (command == "f") {
-      say("(Because your current closure is invalid,\n you must use the 'a' command to finish closure "
-          "selection.)");
+      say("(Because your current closure is invalid,\n"
+          " you must use the 'a' command to finish closure selection.)");
       refuseCommand();
     } else {
       say("\nWARNING - If you abort you will have lost all the changes you made\n"
@@ -284,8 +288,8 @@ std::optional<Beginning> beginClosure() {
         "    By responding to PROMPTS about the variables one at a time?    [p]\n"
         "    By setting all components of all variables EXOGENOUS?          [x]\n"
         "    By setting all components of all variables ENDOGENOUS?         [n]\n"
-        "    GIVE UP trying to specify a closure                            [g]\n\nPlease enter your choice "
-        "now.   ");
+        "    GIVE UP trying to specify a closure                            [g]\n\n"
+        "Please enter your choice now.   ");
   } else {
     say(" E(xisting) P(rompts) X(exogenous) N(endogenous) G(ive up)");
   }
@@ -312,17 +316,17 @@ std::optional<Beginning> beginClosure() {
 /// What to do with a closure: u use it, m modify it, s start again, g give up.
 char judgeClosure(bool valid) {
   if (!valid) {
-    say("\nType a CARRIAGE RETURN (or [m]) if you wish\n to modify the current exogenous/endogenous split.\n"
-        "(Alternatively, type [s] to start again\n                 or [g] to give up trying to specify a "
-        "closure.)");
+    say("\nType a CARRIAGE RETURN (or [m]) if you wish\n"
+        " to modify the current exogenous/endogenous split.\n"
+        "(Alternatively, type [s] to start again\n                 or [g] "
+        "to give up trying to specify a closure.)");
     const char answer = ansck(" msg");
     return answer == ' ' ? 'm' : answer;
   }
   if (settings.fullPrompts) {
-    say("\nDo you wish to USE this closure?      [U]   (the default)\n                   or MODIFY it?      "
-        "[m]\n"
-        "(Alternatively, type [s] to start again\n                 or [g] to give up trying to specify a "
-        "closure.)");
+    say("\nDo you wish to USE this closure?      [U]   (the default)\n"
+        "                   or MODIFY it?      [m]\n(Alternatively, type [s] to start again\n"
+        "                 or [g] to give up trying to specify a closure.)");
   } else {
     say("\n U(se) M(odify) S(tart again) G(ive up) ?");
   }
@@ -348,9 +352,9 @@ void askToSave() {
   if (!offersLu) {
     say("\n  Do you wish to save an Environment file  [e] or not [N]?");
   } else if (settings.fullPrompts) {
-    say("\n  Do you wish to save an \n  LU file                     [l]\n\n  or an Environment file      "
-        "[e]\n"
-        "  or both of these            [b]\n\n  or neither of these?        [N] (the default)");
+    say("\n  Do you wish to save an \n  LU file                     [l]\n\n"
+        "  or an Environment file      [e]\n  or both of these            [b]\n\n"
+        "  or neither of these?        [N] (the default)");
   } else {
     say("\n  Save E(nvironment file) L(U file) B(oth) N(one:default) ?");
   }

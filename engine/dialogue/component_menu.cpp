@@ -227,12 +227,12 @@ void ComponentMenu::chooseSome(int v) {
 void ComponentMenu::chsome() {
   say("\n What follows is a list of all the {} variables.", kind());
   if (settings.fullPrompts) {
-    say("\n In each case type:     a, s or n     and RETURN\n depending on whether you wish  ALL, SOME or "
-        "NONE  of "
-        "the\n {} components of this variable to\n  be {}.",
+    say("\n In each case type:     a, s or n     and RETURN\n"
+        " depending on whether you wish  ALL, SOME or NONE  of the\n"
+        " {} components of this variable to\n  be {}.",
         kind(), purpose_);
-    say(" (Alternatively, type:   w   and RETURN  to find out  which are the \n  {} components of this "
-        "variable.)\n",
+    say(" (Alternatively, type:   w   and RETURN  to find out  which are the \n"
+        "  {} components of this variable.)\n",
         kind());
   } else {
     say("   In each case enter A(ll)/S(ome)/N(one)/W(hich) to say which \n     are to be {}.\n", purpose_);
@@ -241,9 +241,8 @@ void ComponentMenu::chsome() {
     if (offered().count(v) == 0) continue;
     say("{}", rxinc1::vcnam(v));
     while (!accepted([&] { chooseSome(v); })) {
-      say(" Please enter the information for variable '{}' again.\n Begin by entering again the response "
-          "(a/s/n/w) for "
-          "this variable.",
+      say(" Please enter the information for variable '{}' again.\n"
+          " Begin by entering again the response (a/s/n/w) for this variable.",
           rxinc1::vcnam(v));
     }
   }
@@ -251,13 +250,13 @@ void ComponentMenu::chsome() {
 
 constexpr Command commands[] = {
     {"a", "a <list>         All  {} components of\n                 the variables in the list.",
-     "\n TO CHOOSE ALL {} COMPONENTS OF A VARIABLE\n\n Command:  a <list>     (for 'choosing ALL "
-     "components')\n"
-     "\n  <list>  is the variables which are to have all components selected."},
+     "\n TO CHOOSE ALL {} COMPONENTS OF A VARIABLE\n\n"
+     " Command:  a <list>     (for 'choosing ALL components')\n\n"
+     "  <list>  is the variables which are to have all components selected."},
     {"s", "s <list>         Some {} components of\n                 the variables in the list.",
-     "\n TO CHOOSE SOME {} COMPONENTS OF A VARIABLE\n\n Command:  s <list>     (for 'choosing SOME "
-     "components')\n"
-     "\n  <list>  is the variables which are to have some components selected."},
+     "\n TO CHOOSE SOME {} COMPONENTS OF A VARIABLE\n\n"
+     " Command:  s <list>     (for 'choosing SOME components')\n\n"
+     "  <list>  is the variables which are to have some components selected."},
     {"m", "m                Choose all {} MACRO variables.",
      "\n TO CHOOSE ALL {} MACRO VARIABLES\n\n Command:  m   (for 'MACRO')\n"
      "\n [Here, MACRO just means variables with exactly 1 component.]"},

@@ -131,9 +131,9 @@ void askDescription(bool) {
   if (isGiven("verbal description")) return;
   say("\n VERBAL DESCRIPTION");
   if (settings.fullPrompts) {
-    say(" Type in the description, one line at a time, and\n     press RETURN after each line.\n"
-        "  Each line can have at most 79 characters.\n After the last line is typed, press RETURN and then "
-        "type\n"
+    say(" Type in the description, one line at a time, and\n"
+        "     press RETURN after each line.\n  Each line can have at most 79 characters.\n"
+        " After the last line is typed, press RETURN and then type\n"
         "**end               (followed by RETURN)\n at the beginning of the next line.");
   } else {
     say(" (Type '**end' to end it.)");

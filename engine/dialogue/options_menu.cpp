@@ -54,8 +54,8 @@ std::string askLength(int current) {
   return std::to_string(ovinim(20));
 }
 std::string askDecimals(int current) {
-  say("\n Please enter number of figures after the decimal place (between 0 and 10).\n  (Current value is "
-      "{}.)",
+  say("\n Please enter number of figures after the decimal place (between 0 and 10).\n"
+      "  (Current value is {}.)",
       current);
   return std::to_string(ovbet(0, 10));
 }
@@ -281,10 +281,10 @@ void runMenu(void (*showScreen)(), HelpFor help, const Choose& chooseOption) {
 }
 
 void explainChecks() {
-  say("There are several options related to how check-on-read\n discrepancies are treated.\n"
-      "You can select these options directly from the main\n options menu (even though they are not shown on "
-      "it).\n"
-      "\n   Option      Meaning\n    CRN       No check-on-read (ie, turned off)\n"
+  say("There are several options related to how check-on-read\n"
+      " discrepancies are treated.\nYou can select these options directly from the main\n"
+      " options menu (even though they are not shown on it).\n\n"
+      "   Option      Meaning\n    CRN       No check-on-read (ie, turned off)\n"
       "    CRW       Check-on-read discrepancies generate warnings\n"
       "    CRF       Check-on-read discrepancies are fatal\n");
 }

@@ -33,8 +33,8 @@ void Simulation::showClosure() {
   finishNewFiles();
   say("\n %% Have now completed the \"simulation = {} ;\" case.", kind);
   say("\n  Are about to end with a fatal error.");
-  say("\n  You should be able to load the SL4 and SLC files into Probelyn.\n Good luck with sorting out your "
-      "closure problem!");
+  say("\n  You should be able to load the SL4 and SLC files into Probelyn.\n"
+      " Good luck with sorting out your closure problem!");
   fail("E-Solution contains closure and zero endogenous values");
 }
 
@@ -68,8 +68,8 @@ void Simulation::runReports() {
   constexpr std::string_view tasks[] = {
       "\n [On this pass, do all reads and formulas, starting from the updated data.\n"
       "  This finds the post-simulation values of all Coefficients.]\n",
-      "\n [On this pass, do all sets, subsets and mappings\n  defined in the PostSim part of the KMD "
-      "file.]\n",
+      "\n [On this pass, do all sets, subsets and mappings\n"
+      "  defined in the PostSim part of the KMD file.]\n",
       "\n [On this pass, carry out all actions (reads, formulas, writes etc)\n"
       "  in the PostSim part of the KMD file.]\n"};
   say("\n ---> Starting the Post-sim Job");
@@ -94,13 +94,11 @@ void Simulation::tellWarnings() const {
   if (complementarities_) complementarities_->refuseProblems();
   refuseLowAccuracy();
   if (isAltered()) {
-    say("\n %% LHS Matrix was structurally singular and have\n   modified one or more equations in order to "
-        "solve "
-        "the model.");
+    say("\n %% LHS Matrix was structurally singular and have\n"
+        "   modified one or more equations in order to solve the model.");
     ovmanref::manreftt("ovd3.15.2");
-    say("  Check the LOG file to see the details.\n  Keep this in mind when looking at the simulation\n   "
-        "results "
-        "and updated data.\n");
+    say("  Check the LOG file to see the details.\n  Keep this in mind when looking at the simulation\n"
+        "   results and updated data.\n");
     fail("E-LHS Structurally Singular");
   }
   if (options_.solving.warn) uxrens(inaccurateEquations_, inaccurateInAccepted_);

@@ -190,9 +190,9 @@ void Simulation::saveLuFile() const {
 /// only help to find out what is wrong, so one step for the whole shock will do.
 void Simulation::alterEquations(const SolveReport& singular) {
   if (!options_.solvesSingular) {
-    say("\n %% LHS Matrix is structurally singular. If you would\n  like this program to attempt to solve "
-        "modified\n  equations, put the statement\n   \"structurally singular solve modified equations = yes "
-        ";\"\n"
+    say("\n %% LHS Matrix is structurally singular. If you would\n"
+        "  like this program to attempt to solve modified\n"
+        "  equations, put the statement\n   \"structurally singular solve modified equations = yes ;\"\n"
         "  into your Command file and run again.");
     ovmanref::manreftt("ovd3.15.2");
     fail(singular.failure);
@@ -211,9 +211,9 @@ void Simulation::alterEquations(const SolveReport& singular) {
   subintervals_ = Subintervals(options_, {});
   kgpf1.steps = kgpf1.passes = kgpf1.calculations = kgpf1.subintervals = 1;
   kgpf1.length = 1;
-  say("\n Have modified the {} equations above and will now\n  attempt to solve the modified system.\n "
-      "Hopefully the "
-      "solution to this modified system will\n  assist you to find the cause of the singularity.",
+  say("\n Have modified the {} equations above and will now\n"
+      "  attempt to solve the modified system.\n Hopefully the solution to this modified system will\n"
+      "  assist you to find the cause of the singularity.",
       singular.idleRows.size());
   ovmanref::manreftt("ovd3.15.2");
 }

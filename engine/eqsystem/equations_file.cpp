@@ -72,8 +72,8 @@ void checkModel(const ModelDescription& onFile, int rows) {
   const bool same = std::ranges::equal(onFile.variables, model.variables, sameName) &&
                     onFile.components == model.components && rows == rxinc1::totrow;
   if (same) return;
-  say("\n Is count mismatch between some features of the\n  Equations file being used and the Auxiliary "
-      "files.");
+  say("\n Is count mismatch between some features of the\n"
+      "  Equations file being used and the Auxiliary files.");
   fail("E-Eq file not compatible with Auxiliary files");
 }
 
@@ -123,8 +123,8 @@ WholeMatrix rdeq4(const std::filesystem::path& name) {
     for (int k = start[j]; k < start[j + 1]; ++k) {
       const auto at = static_cast<std::size_t>(k - 1);
       if (row[at] < 1 || row[at] > rows) {
-        say("\n **STOP because a row is out of range.\n When I = {} IRN(I) = {}\n but number of equations is "
-            "{}.\n",
+        say("\n **STOP because a row is out of range.\n"
+            " When I = {} IRN(I) = {}\n but number of equations is {}.\n",
             k, row[at], rows);
         fail("E--TYPE: 2");
       }

@@ -104,8 +104,8 @@ void kgapr2() {
               "components \n     of endogenous (including backsolved) variables",
               "E-Too many endog+backsolved components");
   const auto describe = [](int variables, std::int64_t components, int equationBlocks, std::int64_t rows) {
-    say("     {} variables comprising {} components\n and {} equation blocks comprising {} separate "
-        "equations.",
+    say("     {} variables comprising {} components\n"
+        " and {} equation blocks comprising {} separate equations.",
         variables, ovrpsize(components), equationBlocks, ovrpsize(rows));
   };
   say("\n ------- MODEL REPORT ------\n The un-condensed model contains:");

@@ -35,8 +35,8 @@ void sayImpossible(const char* how) {
 }
 
 void sayExogenous() {
-  say("  In a simulation, the corresponding components of the\n   relevant variables must be made "
-      "EXOGENOUS.");
+  say("  In a simulation, the corresponding components of the\n"
+      "   relevant variables must be made EXOGENOUS.");
 }
 
 }  // namespace
@@ -53,11 +53,10 @@ bool eqrcz2(const WholeMatrix& matrix) {
       Content::Nothing,
       "\n %% SERIOUS PROBLEM.\n  Each of the following equations has no coefficients shown:", oveqn0);
   if (emptyRow) sayImpossible("structurally singular.");
-  if (rows.tell(
-          Content::Zeros,
-          "\n %% SERIOUS PROBLEM.\n  In each of the following equations, the\n   only coefficients shown "
-          "are zero.",
-          oveqn0)) {
+  if (rows.tell(Content::Zeros,
+                "\n %% SERIOUS PROBLEM.\n  In each of the following equations, the\n"
+                "   only coefficients shown are zero.",
+                oveqn0)) {
     sayImpossible("numerically singular and may be structurally singular.");
   }
   const bool emptyColumn = columns.tell(

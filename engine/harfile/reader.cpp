@@ -237,8 +237,8 @@ std::vector<std::string> Reader::texts(std::string_view name, int number) {
   const Header& header = file_->header(name, "character");
   if (header.sizes(1) != number) {
     Routine here{"GETCVC"};
-    say("\n  ** Unexpected number of strings.\n  Array on file contains {} strings but\n   number of strings "
-        "specified is {}.",
+    say("\n  ** Unexpected number of strings.\n  Array on file contains {} strings but\n"
+        "   number of strings specified is {}.",
         header.sizes(1), number);
     file_->tell(name);
     fail("E-UNEXPECTED NUMBER OF STRINGS");

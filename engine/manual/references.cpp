@@ -37,10 +37,10 @@ std::optional<LocalManual> findManual() {
     if (!text.is_open()) continue;
     if (std::optional<Edition> edition = ovreadhtmmanrefs(text))
       return LocalManual{file, std::move(*edition)};
-    say("\n %%WARNING. Corrupt OVMANUAL.HTM file. An error occurred reading\n    {}.\n  To fix this please "
-        "re-install the "
-        "manual using the ovmanual.exe install\n  program. You can download the Orvane manual from\n    "
-        "{}.\n",
+    say("\n %%WARNING. Corrupt OVMANUAL.HTM file. An error occurred reading\n"
+        "    {}.\n  To fix this please re-install the manual using the ovmanual.exe install\n"
+        "  program. You can download the Orvane manual from\n"
+        "    {}.\n",
         file.string(), archive);
     return {};
   }
@@ -68,9 +68,8 @@ void manreftt(KnownTopic known) {
     say("  {}. A local copy of OVMANUAL.HTM was not found. Download\n  the appropriate version at:",
         ovmrcdps(editionDate));
   } else {
-    say("  {}. The local file\n    {}\n  is dated {} and may be significantly different at the\n  given "
-        "reference. "
-        "Download the appropriate version at:",
+    say("  {}. The local file\n    {}\n  is dated {} and may be significantly different at the\n"
+        "  given reference. Download the appropriate version at:",
         ovmrcdps(editionDate), manual->file.string(), ovmrcdps(manual->edition.date));
   }
   say("    {}.", archive);

@@ -110,9 +110,8 @@ void kgface(const AccuracyTally::Figures& variables, const AccuracyTally::Figure
   if (endOfRun || kgpf1.subinterval == kgpf1.subintervals) {
     say("\n %%WARNING. Accuracy is too low - see the\n    latest \"face\" number(s) and the\n"
         "  accuracy summaries just above.");
-    say("Since this is the last subinterval, will continue to the end\n  to complete all files, but will "
-        "then "
-        "end with a fatal error.\n");
+    say("Since this is the last subinterval, will continue to the end\n"
+        "  to complete all files, but will then end with a fatal error.\n");
     faceTooLow = true;
     return;
   }
@@ -146,21 +145,21 @@ void uxrens(int warnings, int inAccepted) {
     say("\n %%WARNING. There have been {} warnings about\n   equations not being satisfied very accurately "
         "in\n   subintervals which were not redone.",
         inAccepted);
-    say("\n There were also {} such warnings in subintervals which\n  were redone. You can ignore warnings "
-        "in "
-        "these\n  redone subintervals since redone subintervals do not affect the solution.",
+    say("\n There were also {} such warnings in subintervals which\n"
+        "  were redone. You can ignore warnings in these\n"
+        "  redone subintervals since redone subintervals do not affect the solution.",
         warnings - inAccepted);
   }
-  say("\n The more of these not satisfied warnings there are,\n   the more likely it is that the solution is "
-      "not "
-      "valid,\n  indeed that one or more of the LHS matrices is not really invertible.");
+  say("\n The more of these not satisfied warnings there are,\n"
+      "   the more likely it is that the solution is not valid,\n"
+      "  indeed that one or more of the LHS matrices is not really invertible.");
   ovmanref::manreftt("ovd3.12.6.1");
   if (inAccepted <= mostUnsatisfied) return;
-  say("\n %% Because of the large number of not satisfied\n   warnings, this program is ending with a fatal "
-      "error."
-      "\n  However ALL output files have been generated, so\n   otherwise it is as if no error occurred.");
-  say(" %% We suggest you check your results VERY CAREFULLY\n   since it is possible (even likely) they are "
-      "not "
-      "meaningful.");
+  say("\n %% Because of the large number of not satisfied\n"
+      "   warnings, this program is ending with a fatal error.\n"
+      "  However ALL output files have been generated, so\n"
+      "   otherwise it is as if no error occurred.");
+  say(" %% We suggest you check your results VERY CAREFULLY\n"
+      "   since it is possible (even likely) they are not meaningful.");
   fail("E-Too many equations not well satisfied");
 }

@@ -27,9 +27,9 @@ bool ApproximateSteps::next() {
   isRedone_ = false;
   length_ = solved_ = done_ + usual_ >= almostWhole ? 1 - done_ : usual_;
   if (done_ > 0) {
-    say("\n Have completed {} of the approximate run so far.\n If do not redo this next step, will have "
-        "done\n  "
-        "{} by the end of this next step.",
+    say("\n Have completed {} of the approximate run so far.\n"
+        " If do not redo this next step, will have done\n"
+        "  {} by the end of this next step.",
         done_, done_ + length_);
   }
   return true;
@@ -44,8 +44,8 @@ bool ApproximateSteps::kgcprs(const StateChanges& changes) {
   const ComplementarityOptions& options = setup::options.complementarities;
   if (isRedone_) {
     if (changes.number > 0 || length_ >= solved_) return false;
-    say("\n No state change when redoing this step.\n Will increase step length slightly and redo the step "
-        "again");
+    say("\n No state change when redoing this step.\n"
+        " Will increase step length slightly and redo the step again");
     length_ *= growth(length_);
   } else {
     if (!options.redoesSteps || length_ <= shortest || changes.first >= lateChange) return false;

@@ -200,9 +200,8 @@ StateChanges Complementarities::kgcpsc(const DataVersion& before, const DataVers
       changes.first = std::min(changes.first, moment);
       ++changes.number;
       if (!options().reportsChanges) continue;
-      say(" [Complementarity {}:\n   State change from {} to {} during this step.\n    Occurs after {} part "
-          "of "
-          "the step.]",
+      say(" [Complementarity {}:\n   State change from {} to {} during this step.\n"
+          "    Occurs after {} part of the step.]",
           one.nameOf(k), number(from[i].state()), number(to[i].state()), moment);
     }
   }
@@ -294,9 +293,8 @@ void Complementarities::refuseProblems() const {
       say("\n %%WARNING. Not stopping despite errors noted earlier\n{}.", where);
       return noteWarning("W-Problem with accurate simulation");
     }
-    say("\n %% Stopping because of errors reported earlier\n{}.\n  [Keeping Solution file to help you "
-        "anlayse "
-        "the problem.]",
+    say("\n %% Stopping because of errors reported earlier\n"
+        "{}.\n  [Keeping Solution file to help you anlayse the problem.]",
         where);
     fail("E-Problem with accurate simulation");
   }
@@ -305,8 +303,8 @@ void Complementarities::refuseProblems() const {
   } else {
     say("\n%%WARNING Not stopping despite state changes noted earlier");
   }
-  say("\n %% {} remove the statement\n   \"complementarity do_approx_run = no ;\"\n    from your Command "
-      "file{}.",
+  say("\n %% {} remove the statement\n   \"complementarity do_approx_run = no ;\"\n"
+      "    from your Command file{}.",
       isFatal ? "You should" : "Maybe you should", isFatal ? "" : " and then rerun the simulation");
   if (isFatal) fail("E-Need to do approx and accurate runs");
   noteWarning("W-Need to do approx and accurate runs");

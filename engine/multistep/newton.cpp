@@ -33,9 +33,8 @@ void EquationErrors::kgrele(std::string_view when) const {
     sum += size;
     if (size > largest) largest = size, worst = row;
   }
-  say("\n  The norm of this del_Newton terms vector is {}.\n Sum of absolute values of the del_Newton terms "
-      "is "
-      "{}.",
+  say("\n  The norm of this del_Newton terms vector is {}.\n"
+      " Sum of absolute values of the del_Newton terms is {}.",
       std::sqrt(squares), sum);
   if (worst == 0) return;
   say(" Largest $del_Newton term is in equation {}.\n\n The $del_newton term in this is {}.", oveqn0(worst),

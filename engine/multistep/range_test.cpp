@@ -97,9 +97,9 @@ bool goesOnOutOfRange(Tested which) {
         "message(s) referring to \"test that updated value\".)");
     fail("E-Updated value out of range");
   }
-  say("\n Extrapolated values of at least one coefficient are \n  not in the required range.\n (See the "
-      "earlier "
-      "message(s) referring to \"test that extrapolated value\".)");
+  say("\n Extrapolated values of at least one coefficient are \n"
+      "  not in the required range.\n (See the earlier message(s) "
+      "referring to \"test that extrapolated value\".)");
   fail("E-Extrap value out of range");
 }
 
@@ -117,13 +117,13 @@ void kgerwa() {
     say("  These warnings relate to the following types of values:\n{}", names);
   }
   if (kgbas1::naswn == 0) return;
-  say("\n %%WARNING. There have been {} warnings that an assertion failed.\n  [Search for \"%% Assertion \" "
-      "or "
-      "\"%% This assertion\"\n in your log file to see the first few of these warnings.]",
+  say("\n %%WARNING. There have been {} warnings that an assertion failed.\n"
+      "  [Search for \"%% Assertion \" or \"%% This assertion\"\n"
+      " in your log file to see the first few of these warnings.]",
       kgbas1::naswn);
   if (kgbas1::assertfailfilename.empty()) return;
-  say(" The values of the Coefficients and Variables involved in\n  these assertion failures are in Header "
-      "Array "
-      "file\n  \"{}\".",
+  say(" The values of the Coefficients and Variables involved in\n"
+      "  these assertion failures are in Header Array file\n"
+      "  \"{}\".",
       kgbas1::assertfailfilename);
 }

@@ -227,9 +227,8 @@ void SolutionAccuracy::kgwmve() const {
   for (std::size_t i = 0; i < components_.size(); ++i) {
     if (components_[i].problem == 0) continue;
     if (!any) {
-      say(" %%WARNING. One or more convergence problems have been reported;\n search for '%%Convergence "
-          "problem' "
-          "in your log file to see them");
+      say(" %%WARNING. One or more convergence problems have been reported;\n"
+          " search for '%%Convergence problem' in your log file to see them");
       noteWarning("W-Convergence problems");
       any = true;
     }

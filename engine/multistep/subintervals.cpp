@@ -135,8 +135,8 @@ void Subintervals::goOn(double length) {
   length_ = std::min(length, 1 - done_);
   writeLog();
   if (done_ == 1) return say(" (Now have completed the whole simulation.)");
-  say(" (Now have completed an interval of length {},\n  which means about {} percent of the simulation is "
-      "done.)",
+  say(" (Now have completed an interval of length {},\n"
+      "  which means about {} percent of the simulation is done.)",
       done_, 100 * done_);
   if (length_ < length) {
     say(" Subinterval length set at {} (hopefully the last subinterval).", length_);

@@ -121,10 +121,9 @@ void StatementReader::checkVariable(int variable, bool postSimulation, std::size
   if (!postSimulation) {
     note(position, " A variable must not occur here.");
   } else if (declared.status == 's' || declared.status == 'o') {
-    note(position,
-         filled(" Sorry, there are no values of variable \"{}\"\n  since it has been substituted out of "
-                "the model.",
-                declared.name));
+    note(position, filled(" Sorry, there are no values of variable \"{}\"\n"
+                          "  since it has been substituted out of the model.",
+                          declared.name));
   }
 }
 

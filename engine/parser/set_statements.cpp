@@ -124,8 +124,8 @@ void StatementReader::checkIntertemporal(const SetDeclaration& set, bool isDenie
   } else if (set.source != Source::Equal && set.source != Source::Listed &&
              (fromPeriods || set.intertemporal)) {
     note(position,
-         " Intertemporal sets are not allowed in SET\n   union/intersect/prod/complement/ranked "
-         "statements.");
+         " Intertemporal sets are not allowed in SET\n"
+         "   union/intersect/prod/complement/ranked statements.");
   }
 }
 
@@ -175,8 +175,8 @@ void StatementReader::elements(SetDeclaration& set) {
   set.size = static_cast<int>(set.elements.size());
   if (const auto twice = ovcda(set.elements)) {
     note(opening,
-         filled(" The same name (ignoring case) \"{}\" has been used for\n  element numbers {} and {} in "
-                "this set.",
+         filled(" The same name (ignoring case) \"{}\" has been used for\n"
+                "  element numbers {} and {} in this set.",
                 set.elements[static_cast<std::size_t>(twice->first - 1)], twice->first, twice->second));
   }
 }

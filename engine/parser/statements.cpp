@@ -30,8 +30,8 @@ constexpr FileWord fileWords[]{
     {"COL_ORDER", Order, "col"}, {"ROW_ORDER", Order, "row"}, {"SPREADSHEET", Order, "sso"},
     {"SSE", Order, "sse"}};
 constexpr std::string_view expectedFileWord =
-    " Expected file qualifier [OLD/NEW], [HEADER/TEXT/GAMS],\n  [COL_ORDER/ROW_ORDER/SPREADSHEET/SSE] or "
-    "'SEPARATOR'.";
+    " Expected file qualifier [OLD/NEW], [HEADER/TEXT/GAMS],\n"
+    "  [COL_ORDER/ROW_ORDER/SPREADSHEET/SSE] or 'SEPARATOR'.";
 
 constexpr std::size_t longestActualName = 40, longestLongName = 70;
 
@@ -378,9 +378,8 @@ void StatementReader::transfer() {
     }
     if (statement.header == rxinc5::allUnwritten) {
       note(position,
-           " \"Transfer Unwritten from File xx to Updated File\" is not allowed\n  Use \"Transfer Unread "
-           "(etc)\" "
-           "instead.");
+           " \"Transfer Unwritten from File xx to Updated File\" is not allowed\n"
+           "  Use \"Transfer Unread (etc)\" instead.");
     }
   } else {
     statement.toFile = transferFile("New", " Expecting logical name of file data is to be transferred to.");

@@ -79,8 +79,8 @@ void kgcaxd(std::string_view program, std::string_view statements, std::string_v
   Routine here{"KGCAXD"};
   say("[This KG-program was created by Kelmar {}.]", program);
   if (withoutTrailingBlanks(statements) != withoutTrailingBlanks(tables)) {
-    say("\n %% Auxiliary files were created at different times.\n AXS file was created {} while\n AXT was "
-        "created {}.",
+    say("\n %% Auxiliary files were created at different times.\n"
+        " AXS file was created {} while\n AXT was created {}.",
         statements, tables);
     fail("E-AX date problem");
   }
@@ -97,8 +97,8 @@ void kgcgrn(const axt::Identity& files) {
   Routine here{"KGCGRN"};
   const axt::Identity own;
   if (files.releases(2) != own.releases(2)) {
-    say("\n %% The Kelmar which wrote this Kelmar-generated program\n  was from a different Orvane release "
-        "than\n"
+    say("\n %% The Kelmar which wrote this Kelmar-generated program\n"
+        "  was from a different Orvane release than\n"
         "   the Orvane libraries used to make this executable.\n"
         "  [Kelmar Release number={}, Library Release number={}.]",
         files.releases(2), own.releases(2));

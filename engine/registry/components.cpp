@@ -71,8 +71,8 @@ std::int64_t kgcvsiz(Quantity kind, int number) {
   const Item one = item(kind, number);
   const std::int64_t total = product(sizesOf(one));
   if (total <= constants::largestInteger) return total;
-  say("\n %% It seems that the array for {} {} has size\n   larger than {}. At present Orvane does not allow "
-      "such arrays.",
+  say("\n %% It seems that the array for {} {} has size\n"
+      "   larger than {}. At present Orvane does not allow such arrays.",
       kind == Quantity::Coefficient ? "Coefficient" : "Variable", one.name, constants::largestInteger);
   fail("E-One array too large");
 }

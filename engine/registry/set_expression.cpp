@@ -129,12 +129,12 @@ class Evaluation {
   [[noreturn]] void refuseCommon(const Operand& left, const Operand& right, const std::string& element) {
     tellExpression();
     if (left.isSet && right.isSet) {
-      say(" Problem forming disjoint union of sets \"{}\" and \"{}\"\n  since element \"{}\" is in both "
-          "sets.",
+      say(" Problem forming disjoint union of sets \"{}\" and \"{}\"\n"
+          "  since element \"{}\" is in both sets.",
           left.text, right.text, element);
     } else {
-      say(" Problem forming disjoint union of expressions  <{}> and\n  <{}>  since element \"{}\" is in both "
-          "sets.",
+      say(" Problem forming disjoint union of expressions  <{}> and\n"
+          "  <{}>  since element \"{}\" is in both sets.",
           left.text, right.text, element);
     }
     say(" Maybe use operator \"UNION\" here instead of \"+\"?");
@@ -144,14 +144,12 @@ class Evaluation {
   [[noreturn]] void refuseStray(const Operand& left, const Operand& right, const std::string& element) {
     tellExpression();
     if (left.isSet && right.isSet) {
-      say(" Problem forming complement of set \"{}\" in \"{}\"\n  since element \"{}\" is in first set above "
-          "but not in"
-          " second.",
+      say(" Problem forming complement of set \"{}\" in \"{}\"\n"
+          "  since element \"{}\" is in first set above but not in second.",
           right.text, left.text, element);
     } else {
-      say(" Problem forming complement of expression <{}> in <{}>\n  since element \"{}\" is in first "
-          "expression above"
-          " but not in second.",
+      say(" Problem forming complement of expression <{}> in <{}>\n"
+          "  since element \"{}\" is in first expression above but not in second.",
           right.text, left.text, element);
     }
     say(" Maybe use relative complement operator \"\\\" here instead of \"-\"?");

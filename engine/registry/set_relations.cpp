@@ -116,8 +116,8 @@ void kgrmpe(const Pass& pass, int item) {
   const std::string path = file.path().string();
   const std::vector<std::string> images = file.texts(header);
   if (static_cast<int>(images.size()) != rxinc5::ssz(domain)) {
-    say("\n %% Error reading elements for set mapping '{}'.\n  Expected {} strings at header '{}' but found "
-        "{}.\n"
+    say("\n %% Error reading elements for set mapping '{}'.\n"
+        "  Expected {} strings at header '{}' but found {}.\n"
         "  (File '{}'.)",
         name, rxinc5::ssz(domain), header, images.size(), path);
     fail("E-Unexpected number of strings");
@@ -127,8 +127,8 @@ void kgrmpe(const Pass& pass, int item) {
   for (const std::string& image : images) {
     *value = inCodomain.position(image);
     if (*value++ > 0) continue;
-    say("\n %% The element '{}' is not in the codomain of\n     the set mapping '{}'.\n  (Header '{}' on "
-        "file '{}'.)",
+    say("\n %% The element '{}' is not in the codomain of\n"
+        "     the set mapping '{}'.\n  (Header '{}' on file '{}'.)",
         image, name, header, path);
     fail("E-Element not in codomain");
   }
@@ -161,8 +161,8 @@ void kgchmr(const Pass& pass, int mapping, bool onto) {
     if (reached[static_cast<std::size_t>(i - 1)]) continue;
     if (allReached) say(" ");
     allReached = false;
-    say(" %% Set mapping \"{}\" is not onto since nothing from\n  set \"{}\" maps onto element \"{}\" of set "
-        "\"{}\".",
+    say(" %% Set mapping \"{}\" is not onto since nothing from\n"
+        "  set \"{}\" maps onto element \"{}\" of set \"{}\".",
         name, rxinc5::stnm(domain), rxinc5::elementName(codomain, i), rxinc5::stnm(codomain));
   }
   if (!allReached) fail("E-Mapping " + padded(name, 12) + " is not onto");

@@ -44,15 +44,14 @@ void checkStyle(const std::string& name, int number) {
         "digits, \"_\" or \"@\".",
         number, name);
   } else if (wrong != std::string::npos) {
-    say("\n Element number {} \"{}\" contains character \"{}\".\n  Normally characters must be letters, "
-        "digits, \"_\" or"
-        " \"@\".",
+    say("\n Element number {} \"{}\" contains character \"{}\".\n"
+        "  Normally characters must be letters, digits, \"_\" or \"@\".",
         number, name, name[wrong]);
   } else {
     return;
   }
-  say("\n If you wish to use this element name, add the statement\n   \"set elements read style = flexible "
-      ";\" \n"
+  say("\n If you wish to use this element name, add the statement\n"
+      "   \"set elements read style = flexible ;\" \n"
       " to your Command file.");
   ovmanref::manreftt("ovd2.4.6.9");
   fail("E-Illegal element name (Kelmar style)");

@@ -88,8 +88,8 @@ void reportShockCheck() {
   say("");
   for (const std::string& line : problems.first) say("{}", line);
   if (problems.number > 1) {
-    say("There were a total of {} such errors during the run.\nThe information above relates to the first of "
-        "these.",
+    say("There were a total of {} such errors during the run.\n"
+        "The information above relates to the first of these.",
         problems.number);
   }
   say("Sorry, the above probably indicates a bug in this program.");

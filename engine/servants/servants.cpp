@@ -78,9 +78,10 @@ void keepApart(int calculation) {
   kgbas1::assertfailfilename = name;
   if (!setup::options.outputsAtAllSteps || !setup::options.displays) return;
   setup::options.displays = false;
-  say("\n [This servant program will not do Displays at all steps\n   though the master program will do so "
-      "for steps it carries out.\n  However this program will do writes to the terminal\n  for all steps it "
-      "carries out.]\n");
+  say("\n [This servant program will not do Displays at all steps\n"
+      "   though the master program will do so for steps it carries out.\n"
+      "  However this program will do writes to the terminal\n"
+      "  for all steps it carries out.]\n");
 }
 
 /// Adds what a servant has told to the LOG file. If it explains why the servant ended early, the terminal

@@ -163,9 +163,10 @@ void checkComplementarityOptions() {
   const bool isPlain = options.steps.size() == 1 && options.method == Method::Euler &&
                        options.subintervals == 1 && !options.automatic.on;
   if (asked.accurateRun || isPlain) return;
-  say("\n \"complementarity do_acc_run = no ;\" is only allowed\n  if are doing single multi-step Euler "
-      "solve over one\n  subinterval without automatic accuracy. Since this\n  not the case here, will not "
-      "continue.");
+  say("\n \"complementarity do_acc_run = no ;\" is only allowed\n"
+      "  if are doing single multi-step Euler solve over one\n"
+      "  subinterval without automatic accuracy. Since this\n"
+      "  not the case here, will not continue.");
   ovmanref::manreftt("ovd3.16.5.6");
   fail("E-Problem setting up not to do accurate run");
 }

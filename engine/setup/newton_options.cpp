@@ -66,9 +66,8 @@ void checkNewtonOptions() {
   if (!newton.on) return;
   const auto isNewtons = [](const std::string& name) { return sameName(name, "$del_Newton"); };
   if (std::ranges::none_of(rxinc1::vcnam, isNewtons)) {
-    say("\n %% The Newton variable \"$del_Newton\" is not in the model\n   Did you use option NWT when you "
-        "ran "
-        "Kelmar?");
+    say("\n %% The Newton variable \"$del_Newton\" is not in the model\n"
+        "   Did you use option NWT when you ran Kelmar?");
     ovmanref::manreftt("ovd3.7.5");
     fail("E-Newton variable not found");
   }
@@ -81,8 +80,7 @@ void checkNewtonOptions() {
     say("\n %% Automatic accuracy cannot be used with Newton's method.");
     fail("E-Aut acc and Newton incompatible");
   }
-  say(" (Each euler step followed by {} newton corrections,\n  with {} extra newton corrections after the "
-      "last "
-      "step.)",
+  say(" (Each euler step followed by {} newton corrections,\n"
+      "  with {} extra newton corrections after the last step.)",
       newton.perStep, newton.extraAtEnd);
 }

@@ -183,20 +183,19 @@ const Option generalOptions[] = {
     Switch{"levels results", &options.levelsResults, true, "Will put levels results on Solution file",
            "Will not put levels results on Solution file"},
     readChecks,
-    OneOf{
-        "duplicate headers =",
-        "dkwi",
-        [](char c) {
-          settings.doubleHeaders = c == 'd'   ? DoubleHeaders::DeleteFile
-                                   : c == 'k' ? DoubleHeaders::KeepFile
-                                   : c == 'w' ? DoubleHeaders::Warn
-                                              : DoubleHeaders::Ignore;
-        },
-        {"(Duplicate headers on any file are a fatal error.\n A new file with them will be DELETED.)",
-         "(Duplicate headers on any file are a fatal error.\n A new file with them will be KEPT.)",
-         "(Duplicate headers on any file are not a fatal error.\n A warning only will be issued.)",
-         "(Duplicate headers on any file are not a fatal error.\n They will be ignored - not even a warning  "
-         "will be issued.)"}},
+    OneOf{"duplicate headers =",
+          "dkwi",
+          [](char c) {
+            settings.doubleHeaders = c == 'd'   ? DoubleHeaders::DeleteFile
+                                     : c == 'k' ? DoubleHeaders::KeepFile
+                                     : c == 'w' ? DoubleHeaders::Warn
+                                                : DoubleHeaders::Ignore;
+          },
+          {"(Duplicate headers on any file are a fatal error.\n A new file with them will be DELETED.)",
+           "(Duplicate headers on any file are a fatal error.\n A new file with them will be KEPT.)",
+           "(Duplicate headers on any file are not a fatal error.\n A warning only will be issued.)",
+           "(Duplicate headers on any file are not a fatal error.\n"
+           " They will be ignored - not even a warning  will be issued.)"}},
     OneOf{"set elements read style =",
           "kf",
           [](char c) { kgbas1::kelmarelementstyle = c == 'k'; },
@@ -229,8 +228,8 @@ const Option generalOptions[] = {
           },
           {"\n (Will not modify pivots for MA48.)",
            "\n (Will modify pivots for MA48\n   only if all new entries are above diagonal in permuted LHS.)",
-           "\n (Will modify pivots for MA48\n   if all new entries are above or in diagonal in permuted "
-           "LHS.)"}},
+           "\n (Will modify pivots for MA48\n   if all new entries are "
+           "above or in diagonal in permuted LHS.)"}},
     Switch{"pivots keep adding MA48", &options.solving.keepAdding, true,
            "Will keep adding to pivot set for MA48", "Will NOT keep adding to pivot set for MA48"},
     OneOf{

@@ -81,8 +81,8 @@ void nameEquationsFiles() {
     oviefn("Using existing SLC file", runFiles.oldValues);
     if (options.servants > 0) fail("E-Cannot be a master since are using existing EQ/BCV files");
     if (hasExtraStatements()) {
-      say("\n Using existing BCV file is not compatible with\n  extra Kelmar-like statements on Command "
-          "file.");
+      say("\n Using existing BCV file is not compatible with\n"
+          "  extra Kelmar-like statements on Command file.");
       fail("E-BCV and extra statements not compatible");
     }
   } else if (const std::optional<std::string> made = takeWord("equations file =")) {
@@ -99,9 +99,8 @@ void nameEarlierClosure() {
   if (options.closureAnalysis != ClosureAnalysis::Changes) return;
   const std::optional<std::string> given = takeWord("base analyse-closure file =");
   if (!given) {
-    say(" %% Expect statement of the form \"base analyse-closure file = * ;\"\n   but did not find one on "
-        "the "
-        "Command file.");
+    say(" %% Expect statement of the form \"base analyse-closure file = * ;\"\n"
+        "   but did not find one on the Command file.");
     fail("E-Base analyse-closure file not specified");
   }
   runFiles.earlierClosure = fileNameIn(*given, ovsuf("sln")) + std::string(ovsuf("sln"));

@@ -204,9 +204,10 @@ void readSubintervals() {
     fail("E-Subinterval number problem");
   }
   if (options.steps.size() == 1 && *given > 1) {
-    say("\n %% You have specified {} subintervals but are only\n    doing a single multi-step calculation.\n"
-        "  You must extrapolate from 2 or 3 multi-step \n   calculations when you specify more than one "
-        "subinterval.",
+    say("\n %% You have specified {} subintervals but are only\n"
+        "    doing a single multi-step calculation.\n"
+        "  You must extrapolate from 2 or 3 multi-step \n"
+        "   calculations when you specify more than one subinterval.",
         *given);
     fail("E-Subinterval/steps problem");
   }
@@ -263,8 +264,8 @@ void limitServants() {
   if (options.servants == 0) return;
   const int others = options.simulation ? static_cast<int>(options.steps.size()) - 1 : 0;
   if (others == 0) {
-    say("\n %% INFORMATION. Ignoring servants statement in Command\n file since {}.\n [Will not be a "
-        "master.]",
+    say("\n %% INFORMATION. Ignoring servants statement in Command\n"
+        " file since {}.\n [Will not be a master.]",
         options.simulation ? "only doing 1 multi-step calculation" : "are not doing a simulation");
   } else if (options.servants > others) {
     say(" [Will only use one servant since only doing 2 multi-step calculations.]");

@@ -269,8 +269,8 @@ CommandLine ovstrt(const std::vector<std::string>& words, const std::string& ide
 void readInstructions(const CommandLine& line) {
   if (line.commandFile.empty()) {
     openNamedLog();
-    say("\n %% This program takes its instructions from a Command file. Start it as\n     {} -cmf "
-        "<file_name>",
+    say("\n %% This program takes its instructions from a Command file. Start it as\n"
+        "     {} -cmf <file_name>",
         programPath().filename().string());
     fail(line.keys.empty() ? "E-Must use Command file"
                            : "E-Options on command line allowed only if also have \"-cmf\"");

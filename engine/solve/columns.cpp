@@ -162,14 +162,13 @@ void Columns<Width>::warnOfChanges(int c, const std::string& label) const {
     if (std::abs(result) < (isChange ? 5.0F : 0.1F)) continue;
     if (++warnings == 1) {
       say("\n ITERATIVE REFINEMENT ACCURACY WARNINGS\n --------------------------------------");
-      say(" %%WARNING. Relatively large changes during iterative refinement indicate\n   that the {} results "
-          "for the "
-          "following variables\n   may not be very accurate. Please be careful when using/reporting\n   "
-          "results for "
-          "these variables.",
+      say(" %%WARNING. Relatively large changes during iterative refinement indicate\n"
+          "   that the {} results for the following variables\n"
+          "   may not be very accurate. Please be careful when using/reporting\n"
+          "   results for these variables.",
           label);
-      say(" [NOTE. If you are able to backsolve for these variables,\n         you may avoid these "
-          "problems.]");
+      say(" [NOTE. If you are able to backsolve for these variables,\n"
+          "         you may avoid these problems.]");
     }
     if (warnings > mostReported) continue;
     say("  {}. Result:{}, \bOne candidate:{}\b [Lose {} figs.]", s_.names.variable(j + 1), result, candidate,
@@ -218,9 +217,8 @@ int Columns<Width>::warnOfEquations(int c, const std::string& label) const {
     if (++warnings == 1) say("\n {}", label);
     if (warnings > mostReported) continue;
     const std::string name = s_.names.equation(i + 1);
-    say(" %%WARNING. Equation {} is not satisfied very accurately.\n (Sum of its terms is {} while\b sum of "
-        "their "
-        "absolute values is {}.)",
+    say(" %%WARNING. Equation {} is not satisfied very accurately.\n"
+        " (Sum of its terms is {} while\b sum of their absolute values is {}.)",
         name, left, terms);
     say(" This is serious since it means that the LHS matrix may\n  not be really invertible.");
     ovmanref::manreftt("ovd3.12.6.1");

@@ -130,8 +130,8 @@ bool canTakeIn(const lu::Matrix& matrix, const std::vector<int>& found, const lu
   if (modify == SolveSettings::Modify::No) return false;
   const Additions additions = classify(matrix, found, order);
   if (additions.spoilt > 0) {
-    say("\n [Not reusing pivots since otherwise triangular diagonal\n  block number {} would be no longer "
-        "triangular.]",
+    say("\n [Not reusing pivots since otherwise triangular diagonal\n"
+        "  block number {} would be no longer triangular.]",
         additions.spoilt);
     ovmanref::manreftt("ovd9.5.4");
     return false;
@@ -188,9 +188,8 @@ class Factorisation {
       std::feclearexcept(FE_ALL_EXCEPT);  // nothing of this attempt is used
       say(" (For information only - reusing pivots unsuccessful. INFO(1) = {}.)",
           outcome.rank < system_.size() ? 2 : -7);
-      say(" (Although reusing pivots was unsuccessful, we can continue the\n  simulation by recomputing the "
-          "LU "
-          "decomposition from scratch.)");
+      say(" (Although reusing pivots was unsuccessful, we can continue the\n"
+          "  simulation by recomputing the LU decomposition from scratch.)");
       if (system_.settings.reportTimes)
         say("  [CPU time for (unsuccessful) MA48B is {} seconds.]", ovcpu() - start);
       return false;
@@ -223,8 +222,8 @@ class Factorisation {
       auto wider = std::make_shared<KnownPivots>();
       wider->pattern = unite(known.pattern, sorted_.matrix, found);
       wider->order = known.order;
-      say(" (Increased number of entries on left hand side\n    from {} to {} as part of modifying pivots "
-          "for reuse.)",
+      say(" (Increased number of entries on left hand side\n"
+          "    from {} to {} as part of modifying pivots for reuse.)",
           sorted_.matrix.row.size(), wider->pattern.row.size());
       found = locate(sorted_.matrix, wider->pattern);
       layOut(std::move(wider));
@@ -245,8 +244,8 @@ class Factorisation {
       const lu::Matrix& known = memory_.latest->pattern;
       fresh->pattern = unite(known, sorted_.matrix, locate(sorted_.matrix, known));
       if (fresh->pattern.row.size() > sorted_.matrix.row.size()) {
-        say(" (Increased number of entries on left hand side\n    from {} to {} to assist in reusing "
-            "pivots.)",
+        say(" (Increased number of entries on left hand side\n"
+            "    from {} to {} to assist in reusing pivots.)",
             sorted_.matrix.row.size(), fresh->pattern.row.size());
       }
     } else {
@@ -261,8 +260,8 @@ class Factorisation {
     fresh->order = std::move(analysis.order);
     layOut(std::move(fresh));
     const auto entries = static_cast<std::int64_t>(memory_.factors.row.size());
-    say(" [MA48AG. Minimum value of MMNZ to analyse is {}.\n    Estimate of minimum value to factorise is "
-        "{}.]",
+    say(" [MA48AG. Minimum value of MMNZ to analyse is {}.\n"
+        "    Estimate of minimum value to factorise is {}.]",
         2 * entries, entries + memory_.factors.entries());
     remember(widen ? locate(sorted_.matrix, memory_.latest->pattern) : std::vector<int>());
     factoriseFresh();

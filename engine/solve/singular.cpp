@@ -20,13 +20,13 @@ void reportIdle(const PassSystem& system, int rank, const std::vector<int>& rows
   say("\n Structural rank is {}. Hence rank deficiency is {}.", rank, system.size() - rank);
   referToSingularity();
   if (columns.size() == 1) {
-    say("\n If the equations were used to solve for the other\n  {} endogenous variables, then it would not "
-        "be possible\n"
+    say("\n If the equations were used to solve for the other\n"
+        "  {} endogenous variables, then it would not be possible\n"
         "  to solve for variable \"{}\".",
         rank, system.names.variable(columns[0] + 1));
   } else {
-    say(" If the equations were used to solve for the other\n  {} endogenous variables, then it would not be "
-        "possible\n"
+    say(" If the equations were used to solve for the other\n"
+        "  {} endogenous variables, then it would not be possible\n"
         "  to solve for the following {} variables.",
         rank, columns.size());
     for (int column : columns) say("   {}", system.names.variable(column + 1));
@@ -43,8 +43,9 @@ void reportIdle(const PassSystem& system, int rank, const std::vector<int>& rows
 namespace {
 
 void sayImpossible(const char* how) {
-  say("  This makes it IMPOSSIBLE TO CARRY OUT A SIMULATION\n   using this closure since the LHS Matrix is\n "
-      "  {}",
+  say("  This makes it IMPOSSIBLE TO CARRY OUT A SIMULATION\n"
+      "   using this closure since the LHS Matrix is\n"
+      "   {}",
       how);
   referToSingularity();
 }

@@ -103,12 +103,10 @@ float compareSolution(std::span<const float> solution, const SolvePosition& posi
     return static_cast<float>(sum);  // the next step is compared with the step before the corrections
   }
   if (position.pass > 1 && position.compareSizes && (sum < last.size / 2.0 || sum > last.size * 2.0)) {
-    say("\n %%WARNING. Variation in endogenous values between this\n   and the previous pass may indicate "
-        "nonconvergence "
-        "of the solutions.");
-    say(" Sum of absolute values of the endogenous variables on pass {} is {}\n  while this sum was {} on "
-        "the previous "
-        "pass.",
+    say("\n %%WARNING. Variation in endogenous values between this\n"
+        "   and the previous pass may indicate nonconvergence of the solutions.");
+    say(" Sum of absolute values of the endogenous variables on pass {} is {}\n"
+        "  while this sum was {} on the previous pass.",
         position.pass, sum, last.size);
     ovmanref::manreftt("ovd3.7");
     noteWarning("W-Variation in solutions between passes");
@@ -124,11 +122,11 @@ SolveReport kgsim(const LeftSide& left, const RightSides& right, const SolveSett
   SolveReport report;
   PassSystem system{left, settings, names, {}, {}, {}};
   if (reportEmpty(system)) {
-    say("\n  The LHS Matrix must be structurally singular because\n   at least one row or column contains no "
-        "entries.");
+    say("\n  The LHS Matrix must be structurally singular because\n"
+        "   at least one row or column contains no entries.");
     ovmanref::manreftt("ovd3.15.1");
-    say("  See above for detailed information about the row(s)\n   and/or column(s) which show these "
-        "problems.");
+    say("  See above for detailed information about the row(s)\n"
+        "   and/or column(s) which show these problems.");
     report.singular = true;
     report.failure = "E-One row or column of LHS Matrix has no entries";
     return report;

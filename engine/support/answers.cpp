@@ -72,9 +72,9 @@ std::string ovincs() {
     const std::string answer(withoutTrailingBlanks(withoutComment(line)));
     if (answer.empty() && !trimmed(line).empty()) continue;
     if (answer.size() <= longestAnswer) return answer;
-    say("\n %% Problem reading input from terminal (or STI file).\n  Maximum number of characters accepted "
-        "is {} "
-        "but\n   input line has at least {} non-comment characters.\n",
+    say("\n %% Problem reading input from terminal (or STI file).\n"
+        "  Maximum number of characters accepted is {} but\n"
+        "   input line has at least {} non-comment characters.\n",
         longestAnswer, answer.size());
     failForGood("E-Terminal input too long");
   }

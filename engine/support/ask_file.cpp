@@ -17,9 +17,8 @@ std::string typedName(const WantedFile& file, const std::string& defaultName) {
   if (file.suffix.empty()) {
     say("\n Input the full name (INCLUDING suffix) of this file.");
   } else {
-    say("\n Input the full name (excluding suffix) of this file.\n  (The suffix '{}' will be appended "
-        "automatically to your "
-        "input.)",
+    say("\n Input the full name (excluding suffix) of this file.\n"
+        "  (The suffix '{}' will be appended automatically to your input.)",
         file.suffix);
   }
   if (!defaultName.empty()) say("   Enter a CARRIAGE-RETURN to use the name \b   '{}'.", defaultName);

@@ -25,13 +25,14 @@ bool canAskAgain = false;                 // a failure on its way leads to the q
 void ovpger() {
   ovbas1::ovinternalerroroccurred = true;
   constexpr std::string_view banner = "%%%%%%%%%%%%%%%%%%%%%%%%%%%%%%%%%%%%%%%%%%%%%%%%%%%%%%%%";
-  say("\n  {}\n  A fatal error has occurred while running this program.\n This is probably the result of an "
-      "internal "
-      "program error.\n Please report it by email to the suppliers of this program.\n Please keep a copy of "
-      "all relevant files "
-      "EXACTLY as they\n  are now in case they are needed to reproduce the error.\n  (Ideally ZIP them into "
-      "a single "
-      "ZIP file now\n   and attach that ZIP file to your email.)\n  {}\n",
+  say("\n  {}\n  A fatal error has occurred while running this program.\n"
+      " This is probably the result of an internal program error.\n"
+      " Please report it by email to the suppliers of this program.\n"
+      " Please keep a copy of all relevant files EXACTLY as they\n"
+      "  are now in case they are needed to reproduce the error.\n"
+      "  (Ideally ZIP them into a single ZIP file now\n"
+      "   and attach that ZIP file to your email.)\n"
+      "  {}\n",
       banner, banner);
 }
 

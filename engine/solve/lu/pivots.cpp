@@ -53,8 +53,8 @@ struct Lines {
 
   void resize(std::int64_t size) {
     if (size > most) {
-      say("\n It seems that there has been integer overflow when \n  calculating minimum size of MMNZ for LU "
-          "decomposition.");
+      say("\n It seems that there has been integer overflow when \n"
+          "  calculating minimum size of MMNZ for LU decomposition.");
       say(" Sorry, that means that you cannot access enough memory\n  to complete the LU decomposition.");
       fail("E-MinMMNZ too large");
     }
