@@ -257,7 +257,7 @@ enum class Next { Prompt, Screen, End, Unknown };
 
 /// The dialogue that all menus share.
 template <class Choose>
-void runMenu(void (*showScreen)(), HelpFor help, const Choose& chooseOption) {
+void offerMenu(void (*showScreen)(), HelpFor help, const Choose& chooseOption) {
   showScreen();
   while (true) {
     say("\nYour selection >");
@@ -329,7 +329,7 @@ Next chooseProgramOption(CommandLine& line, const std::string& code, bool select
   if (code == "nax") fail("E-Option NAX no longer supported");
   if (code == "cmf" && select) return nameCommandFile(line);
   if (code == "dto") {
-    runMenu(kgdxo1, HelpFor::DisplayOptions, [](const std::string& display, bool selectDisplay) {
+    offerMenu(kgdxo1, HelpFor::DisplayOptions, [](const std::string& display, bool selectDisplay) {
       return choose(displayOptions, display, selectDisplay) ? Next::Prompt : Next::Unknown;
     });
     return Next::Screen;
@@ -374,7 +374,7 @@ void kgcop(CommandLine& line) {
   Routine here{"KGCOP"};
   beginBasicOptions(line);
   if (line.commandFile.empty()) {
-    runMenu(kgdop, HelpFor::ProgramOptions, [&line](const std::string& code, bool select) {
+    offerMenu(kgdop, HelpFor::ProgramOptions, [&line](const std::string& code, bool select) {
       return chooseProgramOption(line, code, select);
     });
   } else {
