@@ -66,10 +66,10 @@ TEST(Multistep, ThreeResultsAreExtrapolatedAndJudged) {
     const auto verdict = extrapolation::kgtds(c.calculations, c.results, false);
     EXPECT_EQ(verdict.code, c.code) << c.results[0];
     EXPECT_EQ(verdict.figures, c.figures) << c.results[0];
-    EXPECT_NEAR(extrapolation::kgrex1(c.calculations, c.results), c.value, 2e-6 * std::abs(c.value) + 1e-9);
+    EXPECT_NEAR(extrapolation::kgrex1(c.calculations, c.results, verdict.code), c.value,
+                2e-6 * std::abs(c.value) + 1e-9);
   }
-  const std::array<float, 2> two{233.3333f, 260};
-  EXPECT_NEAR(extrapolation::kgrex1({{2, 4}, 2, true, 0}, two), 286.6667, 1e-3);
+  EXPECT_NEAR(extrapolation::kgrex1({{2, 4}, 2, true, 0}, 233.3333f, 260), 286.6667, 1e-3);
 }
 
 TEST(Multistep, FiguresOfAgreement) {

@@ -294,7 +294,7 @@ TEST_F(Support, DevicesAreWrittenAndLeftAlone) {
 }
 
 TEST_F(Support, UserNamesAFileThatCanBeOpened) {
-  std::vector<std::string> answers = {"good", "", "bad"};  // the last one comes first
+  std::vector<std::string> answers = {"bad", "n", "bad", "good", "", "bad"};  // the last one comes first
   std::vector<std::string> tried;
   const auto open = [&](const std::string& name) {
     tried.push_back(name);
@@ -306,14 +306,12 @@ TEST_F(Support, UserNamesAFileThatCanBeOpened) {
     return true;
   };
   shownBy([&] {
-    EXPECT_EQ(opsfl({.suffix = ".sl4"}, open), "good.sl4");
-    EXPECT_EQ(opsfl({.name = "given.SL4", .suffix = ".sl4"}, open), std::nullopt);
-    EXPECT_EQ(failureOf([&] { opsfl({.name = "given", .essential = true}, open); }),
-              "E-Unable to open an essential file");
+    EXPECT_EQ(opsfl(open, ".sl4"), "good.sl4");
+    EXPECT_EQ(opsfl(open, ".sl4"), std::nullopt);
     settings.askAgain = false;
-    EXPECT_EQ(failureOf([&] { opsfl({.name = "given"}, open); }), "E-Unexpected input in non-recovery mode");
+    EXPECT_EQ(failureOf([&] { opsfl(open); }), "E-Unexpected input in non-recovery mode");
   });
-  EXPECT_THAT(tried, ElementsAre("bad.sl4", "good.sl4", "given.SL4", "given", "given"));
+  EXPECT_THAT(tried, ElementsAre("bad.sl4", "good.sl4", "bad.sl4", "bad"));
 }
 
 TEST_F(Support, AnswersAreOneLineWithoutItsComment) {

@@ -194,7 +194,7 @@ void askForName(const std::string& phrase, bool isText, UsedFile wanted, const s
     });
   };
   const bool mayBeTerminal = isText && !wanted.isWritten;
-  const std::string name = mayBeTerminal ? textFileOrTerminal(canUse) : opsfl({}, canUse).value_or("");
+  const std::string name = mayBeTerminal ? textFileOrTerminal(canUse) : opsfl(canUse).value_or("");
   if (name.empty() && mayBeTerminal) return;
   if (name.empty())
     fail(wanted.isWritten ? "E-Unable to open updated data file" : "E-Unable to open original data file");

@@ -61,8 +61,8 @@ inline TextLayout textLayout;
 
 /// How an array is written.
 struct TextStyle {
-  std::string order =
-      "row";  ///< row, col, sso (spreadsheet) or sse (spreadsheet with the names of the elements)
+  /// row, col, sso (spreadsheet) or sse (spreadsheet with the names of the elements)
+  std::string order = "row";
   std::string separator = ",";   ///< between the values of a spreadsheet
   std::string header, longName;  ///< both are written when there is a header
 };

@@ -30,7 +30,7 @@ void startBatch(bool batch) {
 }
 
 std::optional<std::string> askForExisting() {
-  return opsfl({}, [](const std::string& name) {
+  return opsfl([](const std::string& name) {
     if (fs::is_regular_file(name)) return true;
     tellNotOpened(name, false, ENOENT);
     return false;
@@ -45,7 +45,7 @@ std::string takeInputs(bool goesOn) {
   }
   const bool onlyLog = isLogNamed() && !goesOn && askForLogOnly();
   say("\n STORED-INPUT FILE TO USE");
-  if (!opsfl({}, [goesOn](const std::string& name) { return takeAnswersFrom(name, goesOn); }))
+  if (!opsfl([goesOn](const std::string& name) { return takeAnswersFrom(name, goesOn); }))
     return "(Not taking inputs from a Stored-input file)";
   if (onlyLog) showOnlyEndOnTerminal();
   if (goesOn) dropStoredAnswers();
@@ -68,7 +68,7 @@ std::string storeInputs(bool select) {
     return "Not storing inputs on a file";
   }
   say("\n FILE TO STORE INPUTS ON");
-  if (!opsfl({}, storeAnswers)) return "(Not storing inputs on a file)";
+  if (!opsfl(storeAnswers)) return "(Not storing inputs on a file)";
   startBatch(true);
   return "Storing inputs on a file";
 }
@@ -87,7 +87,7 @@ std::string writeLog(bool select) {
   const bool onlyLog = isBatch && askForLogOnly();
   say("\n FILE TO WRITE OUTPUT TO");
   const auto open = [onlyLog](const std::string& name) { return accepted([&] { openLog(name, onlyLog); }); };
-  if (!opsfl({}, open)) return "(Not sending output to a log file)";
+  if (!opsfl(open)) return "(Not sending output to a log file)";
   return onlyLog ? "Sending output just to a log file" : "Sending output to a log file (and the terminal)";
 }
 
@@ -99,7 +99,7 @@ std::string writeReport(bool select) {
   }
   if (hasReport) return "Is already a report file open";
   say("\n FILE TO WRITE REPORTS TO");
-  hasReport = opsfl({}, startReport).has_value();
+  hasReport = opsfl(startReport).has_value();
   return hasReport ? "Writing a report file" : "(Not writing a report file)";
 }
 

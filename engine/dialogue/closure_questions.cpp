@@ -237,7 +237,7 @@ void ClosureEditor::enwxn(const std::string& list, bool outside) const {
 void ClosureEditor::save() const {
   say("\nENVIRONMENT FILE TO BE SAVED\n----------------------------");
   const auto write = [this](const std::string& name) { return accepted([&] { wren4(name, exogenous_); }); };
-  const auto name = opsfl({.suffix = std::string(ovsuf("env"))}, write);
+  const auto name = opsfl(write, ovsuf("env"));
   say("{}", name ? "(Environment saved.)" : "(Current closure NOT saved to an Environment file.)");
 }
 
@@ -272,7 +272,7 @@ std::optional<Beginning> closureOnFile() {
   const auto read = [&](const std::string& name) {
     return accepted([&] { beginning.exogenous = kind == 's' ? rdensl(name) : rden4(name); });
   };
-  const auto name = opsfl({.suffix = std::string(suffix)}, read);
+  const auto name = opsfl(read, suffix);
   if (!name) return {};
   const bool withPivots = kind == 'l' && wantsPivots();
   beginning.statement =
@@ -337,12 +337,13 @@ char judgeClosure(bool valid) {
 void askNameToSave(const std::string& kind, std::string_view suffix) {
   const std::string question = "NAME OF " + kind + " FILE TO BE SAVED";
   say("\n  {}  \n  {}", question, std::string(question.size(), '-'));
-  const auto name = opsfl({.suffix = std::string(suffix)}, [](const std::string& file) {
+  const auto canWrite = [](const std::string& file) {
     return accepted([&file] {
       quotedName(file);
       NewFile trial(file);
     });
-  });
+  };
+  const auto name = opsfl(canWrite, suffix);
   if (name) readStatements("save " + kind + " file " + quotedName(*name) + " ;");
 }
 

@@ -269,9 +269,8 @@ constexpr Command commands[] = {
      "\n TO FINISH SELECTING A SET OF VARIABLES\n\n Command:  f     (for 'FINISH')"},
     {"q", "q                Quit. (Give up this attempt\n                 to choose a set of variables.)",
      "\n TO QUIT THIS ATTEMPT AT CHOOSING A SET OF VARIABLES\n\n Command  q     (for 'QUIT')\n"
-     "\n (Note that if you quit you will lose any changes you have made,\n and will be able to start "
-     "choosing a set of "
-     "variables again.)"},
+     "\n (Note that if you quit you will lose any changes you have made,\n"
+     " and will be able to start choosing a set of variables again.)"},
     {"?", "?                Help.\n? <list>         Detailed help for the specified commands.", ""},
 };
 

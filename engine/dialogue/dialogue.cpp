@@ -78,7 +78,7 @@ void askForCommandFile(CommandLine& line) {
   say("\n Do you wish to make one by answering questions?    [Y/n]");
   if (ansck(" yn") == 'n') return;
   say("\n COMMAND FILE TO BE MADE\n -----------------------");
-  const auto name = opsfl({.suffix = ".cmf"}, canMake);
+  const auto name = opsfl(canMake, ".cmf");
   if (!name) return;
   line.commandFile = ovcm::commandFile = *name;
   ovcm::isBeingMade = true;

@@ -295,7 +295,7 @@ Next nameCommandFile(CommandLine& line) {
   const bool onlyLog = isLogNamed() && isDialogue && askForLogOnly();
   say("\n Command file to use");
   const auto name =
-      opsfl({}, [](const std::string& file) { return TextFile().open(file, TextFile::Mode::Read); });
+      opsfl([](const std::string& file) { return TextFile().open(file, TextFile::Mode::Read); });
   if (!name) {
     say("Unable to open command file");
     return Next::Prompt;

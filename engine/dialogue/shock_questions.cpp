@@ -32,7 +32,7 @@ std::string exactly(float value) {
 std::string askForFile() {
   say("\n  NAME OF FILE CONTAINING THE SHOCKS\n  ----------------------------------");
   const auto name =
-      opsfl({}, [](const std::string& file) { return TextFile().open(file, TextFile::Mode::Read); });
+      opsfl([](const std::string& file) { return TextFile().open(file, TextFile::Mode::Read); });
   if (!name) fail("E-Shock file not opened");
   return "file " + quotedName(*name);
 }

@@ -85,9 +85,9 @@ void Simulation::chooseEnvironment() {
     if (failure.empty()) return;
     if (closure::exogenous.variables().empty()) fail(failure);
     return say(
-        "\n %% Since you have \"simulation = analyse-closure ;\" in your Command file,\n   will ignore the "
-        "above errors and "
-        "continue to write\n out SLC and Solution files you can load into Probelyn.");
+        "\n %% Since you have \"simulation = analyse-closure ;\" in your Command file,\n"
+        "   will ignore the above errors and continue to write\n"
+        " out SLC and Solution files you can load into Probelyn.");
   }
   choose();
   system_.setClosure(closure::exogenous);
@@ -175,7 +175,7 @@ void Simulation::takeOldPivots() {
 
 /// Keeps the closure and the pivots of the first pass for later runs, unless its equations had to be altered.
 void Simulation::saveLuFile() const {
-  if (closure::newLuFile.empty() || !alterations_.equations.empty()) return;
+  if (closure::newLuFile.empty() || isAltered()) return;
   {
     const har::Unnoticed quiet;
     har::Writer file(closure::newLuFile);

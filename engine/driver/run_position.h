@@ -3,13 +3,12 @@
 // everyone reads it.
 
 struct RunPosition {
-  int subinterval = 0;  ///< current subinterval, from 1
-  int subintervals =
-      1;                ///< how many; with automatic accuracy one more than now until the last one is reached
-  int attempt = 1;      ///< subintervals that the run has begun, those done again counted again
-  double done = 0;      ///< part of the whole shock that was applied before this subinterval
-  double length = 1;    ///< part of it that this subinterval applies
-  int calculation = 0;  ///< current multi-step calculation; one more than there are closes the subinterval
+  int subinterval = 0;   ///< current subinterval, from 1
+  int subintervals = 1;  ///< how many; with automatic accuracy one more than now until the last one
+  int attempt = 1;       ///< subintervals that the run has begun, those done again counted again
+  double done = 0;       ///< part of the whole shock that was applied before this subinterval
+  double length = 1;     ///< part of it that this subinterval applies
+  int calculation = 0;   ///< current multi-step calculation; one more than there are closes the subinterval
   int calculations = 1;  ///< how many, 1 to 3
   int pass = 0;          ///< current pass of the calculation; 0 on the preliminary pass
   int steps = 0;         ///< steps of the current calculation

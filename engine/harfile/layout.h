@@ -26,8 +26,7 @@ inline constexpr std::array<TypeCode, 5> typeCodes{{{Type::Texts, "1C", 2, 1},
 inline constexpr std::string_view blanks = "    ";
 
 inline constexpr int matrixLimit = constants::realsPerRecord - 9;  ///< values of a matrix in one record
-inline constexpr int blockLimit =
-    constants::realsPerRecord - 4;  ///< values of a larger array, or of a bare list
+inline constexpr int blockLimit = constants::realsPerRecord - 4;  ///< the same of a larger array or bare list
 inline constexpr int sparseLimit = constants::realsPerRecord / 2 - 4;  ///< positions with their values
 inline constexpr int textLimit = constants::charactersPerRecord - 4;   ///< characters
 

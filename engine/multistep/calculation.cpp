@@ -43,8 +43,8 @@ void Calculation::kgcbsl(const SolutionParts& pass) {
   }
   bool problem = false;
   const bool smoothing = pass_ > steps_;
-  for (std::size_t part = pass.size();
-       part-- > 0;) {  // the whole shock last: the others compound with its old result
+  // The whole shock comes last, since the others compound with its old result.
+  for (std::size_t part = pass.size(); part-- > 0;) {
     for (const ResultVariable& variable : variables_) {
       bool warned = part > 0 || variable.type != 'p';
       for (int c = 0; c < variable.components; ++c) {

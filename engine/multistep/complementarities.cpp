@@ -130,9 +130,8 @@ bool isWithinBounds(const Complementarity& one, int component, const Standing& s
   const auto slack = [&one](float bound) {
     return one.variableTolerance * (bound == 0 ? 1 : std::abs(bound));
   };
-  const bool isLow =
-      standing.variable<standing.lower - slack(standing.lower), isHigh = standing.variable> standing.upper +
-      slack(standing.upper);
+  const bool isLow = standing.variable < standing.lower - slack(standing.lower);
+  const bool isHigh = standing.variable > standing.upper + slack(standing.upper);
   if (!isLow && !isHigh) return true;
   const int place = one.places[static_cast<std::size_t>(component - 1)];
   say(" %% Complementarity {}: Value of complementarity variable\n   {} after {} is {}.\n  This is {} than "

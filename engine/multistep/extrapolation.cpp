@@ -128,12 +128,8 @@ double kgrex1(const Calculations& calculations, const std::array<float, 3>& resu
          (n3 - n1) * n2 * n2 / spread * r2;
 }
 
-double kgrex1(const Calculations& calculations, std::span<const float> results) {
-  if (calculations.count == 2) {
-    return fromTwo(fineness(calculations, 1), fineness(calculations, 2), results[0], results[1]);
-  }
-  const std::array<float, 3> three{results[0], results[1], results[2]};
-  return kgrex1(calculations, three, kgtds(calculations, three, false).code);
+double kgrex1(const Calculations& calculations, float first, float second) {
+  return fromTwo(fineness(calculations, 1), fineness(calculations, 2), first, second);
 }
 
 }  // namespace extrapolation

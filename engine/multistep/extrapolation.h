@@ -56,10 +56,10 @@ int kgnfa(float a, float b);
 /// Judges three results of one value.
 Verdict kgtds(const Calculations& calculations, const std::array<float, 3>& results, bool percentage);
 
-/// The value that two or three results point to. Where three of them show no pattern, it is their mean or the
-/// last.
-double kgrex1(const Calculations& calculations, std::span<const float> results);
-/// The same for three results that have been judged: the code is that of their verdict.
+/// The value that two results point to.
+double kgrex1(const Calculations& calculations, float first, float second);
+/// The same for three results that have been judged; the code is that of their verdict. Where they show no
+/// pattern, it is their mean or the last.
 double kgrex1(const Calculations& calculations, const std::array<float, 3>& results, int code);
 
 }  // namespace extrapolation

@@ -115,7 +115,7 @@ Solution SolutionAccuracy::kgrext(std::span<const SolutionParts> made, std::size
         codes_[i] = static_cast<signed char>(verdict.code);
       }
       extrapolated[i] = static_cast<float>(
-          made.size() == 2 ? extrapolation::kgrex1(plan_.calculations, results)
+          made.size() == 2 ? extrapolation::kgrex1(plan_.calculations, results[0], results[1])
                            : extrapolation::kgrex1(plan_.calculations, results,
                                                    part == 0 ? codes_[i] : codeOfPart(codes_[i])));
       if (std::isfinite(extrapolated[i])) continue;

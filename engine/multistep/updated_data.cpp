@@ -40,8 +40,7 @@ bool extrapolate(int coefficient, const extrapolation::Calculations& calculation
       tally.add(verdict);
       values[i] = static_cast<float>(extrapolation::kgrex1(calculations, three, verdict.code));
     } else {
-      values[i] =
-          static_cast<float>(extrapolation::kgrex1(calculations, std::array{results[0][i], results[1][i]}));
+      values[i] = static_cast<float>(extrapolation::kgrex1(calculations, results[0][i], results[1][i]));
     }
     if (std::isfinite(values[i])) continue;
     say("%%Arithmetic problem while extrapolating to find updated values\n  of {}",
@@ -64,9 +63,8 @@ AccuracyTally showSummaries(const Store<AccuracyTally>& files) {
     if (f <= rxinc5::numfl) {
       say("\n NEXT SUMMARY IS FOR UPDATED DATA FROM LOGICAL FILE {}\n", rxinc5::fllnam(f));
     } else {
-      say("\n NEXT SUMMARY IS FOR UPDATED DATA READ FROM TERMINAL and/or\n  INITIALISED VIA "
-          "FORMULA(INITIAL)s (not "
-          "written elsewhere)\n");
+      say("\n NEXT SUMMARY IS FOR UPDATED DATA READ FROM TERMINAL and/or\n"
+          "  INITIALISED VIA FORMULA(INITIAL)s (not written elsewhere)\n");
     }
     showSummary(files(f), "Updated Data Accuracy Summary");
     all.add(files(f));

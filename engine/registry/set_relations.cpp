@@ -22,9 +22,8 @@ void kgssel(int subset, int small, int big) {
     const int position = inBig.position(element);
     if (position == 0) {
       const std::string &smallName = rxinc5::stnm(small), &bigName = rxinc5::stnm(big);
-      say("\n Must stop because set '{}' is not\n  a subset of the set '{}'. This is because\n   element "
-          "'{}' of set '{}' is"
-          " not\n    an element of set '{}'.",
+      say("\n Must stop because set '{}' is not\n  a subset of the set '{}'. This is because\n"
+          "   element '{}' of set '{}' is not\n    an element of set '{}'.",
           smallName, bigName, element, smallName, bigName);
       ovmanref::manreftt("ovd2.4.2.4");
       fail("E-Subset declaration not satisfied");

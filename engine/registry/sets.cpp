@@ -166,8 +166,8 @@ Names kgelpr(int setA, int setB) {
   if (const auto twice = ovcda(pairs)) {
     const int i = (twice->second - 1) % rxinc5::ssz(setA) + 1,
               j = (twice->second - 1) / rxinc5::ssz(setA) + 1;
-    say(" Unable to allocate names for elements of Set product.\n [Problem occurs with element \"{}\" "
-        "(number {}) of first\n"
+    say(" Unable to allocate names for elements of Set product.\n"
+        " [Problem occurs with element \"{}\" (number {}) of first\n"
         "   set, and element \"{}\" (number {}) of second set.]",
         rxinc5::elementName(setA, i), i, rxinc5::elementName(setB, j), j);
     fail("E-Product not set up");

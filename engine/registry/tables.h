@@ -11,15 +11,15 @@
 
 namespace axt {
 
-inline constexpr int release =
-    constants::releaseNumber;  ///< of the translator and the engine; they must be the same
+/// Of the translator and the engine; they must be the same.
+inline constexpr int release = constants::releaseNumber;
 
 /// Who wrote the file, and from what.
 struct Identity {
-  Store<std::string> creation =
-      Store<std::string>(1);  ///< must equal that of the statement file and the program
-  Store<std::string> sources =
-      Store<std::string>(2);                     ///< the model's description and the translator's option file
+  /// Must equal that of the statement file and the program.
+  Store<std::string> creation = Store<std::string>(1);
+  /// The model's description and the translator's option file.
+  Store<std::string> sources = Store<std::string>(2);
   Store<int> releases = Store<int>(2, release);  ///< the second one counts
   Store<std::string> compiler = Store<std::string>(1, "GF64");
   Store<char> libraries = Store<char>(1, 'y');  ///< 'y': written for these libraries

@@ -64,9 +64,8 @@ struct SystemNames {
 };
 
 struct SolveReport {
-  bool singular =
-      false;  ///< not solved: the user has been told why, and failure holds the code to end the run with
-  std::string failure;
+  bool singular = false;                   ///< not solved; the user has been told why
+  std::string failure;                     ///< the code to end the run with then
   std::vector<int> idleRows, idleColumns;  ///< structurally singular: equations that have no use, and as many
                                            ///< variables that can't be solved for
   bool reused = false;  ///< known pivots served, else the left-hand side was analysed afresh

@@ -22,7 +22,7 @@ namespace {
 
 /// Initial statements run on the first pass only, and the plan of the pass can leave out any other.
 bool isDue(const Pass& pass, const Facts& facts) {
-  if (!pass.calculate || (facts.initial && !pass.first && !pass.preliminary)) return false;
+  if (facts.initial && !pass.first && !pass.preliminary) return false;
   return rxinc5::doig(facts.item) != 'n';
 }
 

@@ -13,12 +13,9 @@ enum class Combination {
 struct Pass {
   bool preliminary = false;  ///< the first pass of a run: sets and subsets are fixed, arrays get their room
   bool first = false;        ///< initial formulas and mapping reads run, data come from the files as given
-  int postSimulation =
-      0;  ///< 1 all reads and formulas on the updated data, 2 sets of the reports, 3 the reports
-  bool calculate = true;  ///< false: step over the formulas, their values are there already
-  bool echo = false;      ///< statements say what they do
-  EquationSystem* system =
-      nullptr;             ///< receives the entries of the equations; none when the pass builds no system
-  bool keepZeros = false;  ///< entries that are zero go into the system too
+  int postSimulation = 0;    ///< 1 all formulas on the updated data, 2 sets of the reports, 3 the reports
+  bool echo = false;         ///< statements say what they do
+  EquationSystem* system = nullptr;  ///< receives the entries of the equations, if the pass has any
+  bool keepZeros = false;            ///< entries that are zero go into the system too
   Combination combination = Combination::Euler;  ///< how the updates of this pass end
 };
