@@ -5,7 +5,7 @@
 #include <fstream>
 #include <sstream>
 
-#include "manual/references.h"
+#include "support/manual/references.h"
 #include "support/system.h"
 
 namespace {
@@ -14,7 +14,7 @@ using namespace ovmanref;
 using testing::ElementsAre;
 
 TEST(Manual, HoldsEveryTopicOfThisProgram) {
-  std::ifstream file(programPath().parent_path() / "../../engine/manual/ovmanual.htm");
+  std::ifstream file(programPath().parent_path() / "../../engine/support/manual/ovmanual.htm");
   const std::string text(std::istreambuf_iterator<char>(file), {});
   std::istringstream manual(text);
   const std::optional<Edition> edition = ovreadhtmmanrefs(manual);

@@ -6,15 +6,15 @@
 #include <filesystem>
 #include <vector>
 
-#include "driver/run_position.h"
+#include "plan/pass_plan.h"
 #include "registry/auxiliary_files.h"
 #include "registry/rxinc1.h"
 #include "registry/rxinc5.h"
-#include "setup/pass_plan.h"
 #include "statements/pass.h"
 #include "statements/storage.h"
 #include "statements/submatrix.h"
 #include "support/names.h"
+#include "support/run_position.h"
 
 /// All values of an array as reals.
 inline std::vector<float> valuesOf(const View& view) {

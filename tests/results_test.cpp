@@ -12,7 +12,6 @@
 #include "closure/closure.h"
 #include "closure/closure_from_solution.h"
 #include "closure/shock_shares.h"
-#include "driver/run_position.h"
 #include "eqsystem/sizes.h"
 #include "multistep/range_test.h"
 #include "multistep/solution_accuracy.h"
@@ -30,6 +29,7 @@
 #include "solution_reader.h"
 #include "statements/storage.h"
 #include "support/failure.h"
+#include "support/run_position.h"
 #include "tables.h"
 
 using testing::ElementsAre;

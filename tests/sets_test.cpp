@@ -1,6 +1,6 @@
 // Sets, subsets and set mappings of a model while it runs.
 
-#include "registry/sets.h"
+#include "dataio/sets.h"
 
 #include <gmock/gmock.h>
 #include <gtest/gtest.h>
@@ -15,6 +15,7 @@
 #include "registry/kgbas1.h"
 #include "registry/rxinc5.h"
 #include "registry/set_expression.h"
+#include "registry/subsets.h"
 #include "statements/storage.h"
 #include "support/failure.h"
 #include "tables.h"
@@ -134,8 +135,8 @@ TEST_F(SetsOfARun, GetTheirElementsInAnyOrderOfStatements) {
   EXPECT_THAT(elements(5), ElementsAre("wheat", "tools"));
   EXPECT_THAT(elements(6), ElementsAre("north_wheat", "south_wheat", "north_Rice", "south_Rice",
                                        "north_tools", "south_tools"));
-  EXPECT_EQ(registry::positionInBigSet(1, 1), 2);  // RICE in COM
-  EXPECT_EQ(registry::positionInBigSet(2, 2), 3);  // tools among the large ones
+  EXPECT_EQ(positionInBigSet(1, 1), 2);  // RICE in COM
+  EXPECT_EQ(positionInBigSet(2, 2), 3);  // tools among the large ones
 
   // Sets of the reports wait for their own pass.
   kgst(pass, 7);

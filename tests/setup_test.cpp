@@ -10,11 +10,12 @@
 #include "dataio/label_check.h"
 #include "dataio/text_array.h"
 #include "observed.h"
+#include "plan/pass_plan.h"
+#include "plan/read_options.h"
+#include "plan/run_files.h"
 #include "registry/rxinc1.h"
 #include "registry/rxinc5.h"
 #include "setup/command_file.h"
-#include "setup/pass_plan.h"
-#include "setup/run_files.h"
 #include "setup/start.h"
 #include "statements/storage.h"
 #include "support/assertions.h"
@@ -353,14 +354,22 @@ TEST(Start, NeverWritesTheLogOverData) {
   EXPECT_EQ(contentOf("base.txt"), "1 2 3");
 }
 
-TEST(RunFiles, AreNeverDataFiles) {
-  const PreparedRun run("steps = 2 ; udc file = yes ;");
+void nameUpdatedFile(const char* updated) {
   rxinc5::numfl = 1;
   rxinc5::fllnam.push_back("BASE");
   rxinc5::fltyp.push_back("old");
-  rxinc5::afn.push_back({"base.har", "new.har"});
+  rxinc5::afn.push_back({"base.har", updated});
+}
+
+TEST(RunFiles, StandBesideDataFiles) {
+  const PreparedRun run("steps = 2 ; udc file = yes ;");
+  nameUpdatedFile("new.har");
   EXPECT_EQ(failureOf(kgntds), "");
-  rxinc5::afn(1)[1] = "./x/../sim1.udc";
+}
+
+TEST(RunFiles, AreNeverDataFiles) {
+  const PreparedRun run("steps = 2 ; udc file = yes ;");
+  nameUpdatedFile("./x/../sim1.udc");
   testing::internal::CaptureStdout();
   EXPECT_EQ(failureOf(kgntds), "E-UDC file is same as for another file");
   EXPECT_THAT(testing::internal::GetCapturedStdout(), HasSubstr("updated file with logical name 'BASE'"));

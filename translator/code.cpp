@@ -205,7 +205,7 @@ void writeCode(const language::Model& model, const std::string& creation, const 
     Lines lines = {"// Statements of the model and the drivers that run them, written by the translator.",
                    "",
                    "#include \"dataio/data_statements.h\"",
-                   "#include \"registry/sets.h\"",
+                   "#include \"dataio/sets.h\"",
                    "#include \"statements/generated.h\"",
                    "#include \"program.h\"",
                    "",

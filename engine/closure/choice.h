@@ -4,7 +4,7 @@
 
 #include <vector>
 
-#include "closure/selection.h"
+#include "registry/selection.h"
 #include "setup/command_file.h"
 
 /// A variable and some or all of its components.

@@ -4,7 +4,7 @@
 
 #include <filesystem>
 
-#include "closure/selection.h"
+#include "registry/selection.h"
 
 namespace closure {
 inline Selection exogenous;  ///< all others are endogenous

@@ -3,7 +3,7 @@
 
 #include <filesystem>
 
-#include "closure/selection.h"
+#include "registry/selection.h"
 
 /// The components that were exogenous. Refuses a file whose variables aren't those of this model.
 Selection rdensl(const std::filesystem::path& solutionFile);

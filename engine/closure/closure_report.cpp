@@ -7,10 +7,10 @@
 #include <string>
 
 #include "closure/choice.h"
-#include "manual/references.h"
 #include "registry/rxinc1.h"
 #include "registry/rxinc5.h"
 #include "support/failure.h"
+#include "support/manual/references.h"
 #include "support/messages.h"
 
 namespace {

@@ -1,7 +1,7 @@
 #pragma once
 // Explains a closure that can't be solved.
 
-#include "closure/selection.h"
+#include "registry/selection.h"
 
 /// Lists the closure grouped by the sets that variables and equations range over, and points at the groups
 /// whose numbers of equations and of endogenous components can't match.

@@ -6,9 +6,9 @@
 #include <vector>
 
 #include "closure/closure.h"
-#include "closure/selection.h"
+#include "closure/complementarity.h"
 #include "closure/shocks.h"
-#include "multistep/complementarity.h"
+#include "registry/selection.h"
 
 /// Gives the variables that come with complementarities their places in a closure that is being built.
 void kgcpbc(Selection& exogenous, Selection& endogenous);

@@ -4,7 +4,7 @@
 #include "closure/environment_file.h"
 
 #include "dataio/history.h"
-#include "eqsystem/model_identity.h"
+#include "dataio/model_identity.h"
 #include "registry/rxinc1.h"
 #include "support/failure.h"
 #include "support/files.h"

@@ -4,9 +4,9 @@
 #include <filesystem>
 #include <string_view>
 
-#include "closure/selection.h"
 #include "harfile/header_array.h"
 #include "registry/model_description.h"
+#include "registry/selection.h"
 
 void wren4(const std::filesystem::path& file, const Selection& exogenous);
 

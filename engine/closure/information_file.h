@@ -3,7 +3,7 @@
 
 #include <filesystem>
 
-#include "closure/selection.h"
+#include "registry/selection.h"
 
 /// Writes the Closure Information file, or without a closure the Set/Variable Information file.
 void kgwcli(const std::filesystem::path& name, const Selection* exogenous = nullptr);

@@ -5,7 +5,7 @@
 #include <string>
 #include <string_view>
 
-#include "closure/selection.h"
+#include "registry/selection.h"
 #include "setup/command_file.h"
 
 /// From what a statement may choose.

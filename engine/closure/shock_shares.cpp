@@ -4,10 +4,10 @@
 
 #include <cmath>
 
-#include "manual/references.h"
 #include "registry/components.h"
 #include "registry/rxinc1.h"
 #include "support/failure.h"
+#include "support/manual/references.h"
 #include "support/messages.h"
 #include "support/settings.h"
 

@@ -4,7 +4,7 @@
 #include <vector>
 
 #include "closure/shocks.h"
-#include "multistep/calculation.h"
+#include "setup/options.h"
 
 /// Which part of the simulation a pass applies.
 struct ShockShare {

@@ -4,7 +4,7 @@
 
 #include <vector>
 
-#include "closure/selection.h"
+#include "registry/selection.h"
 
 /// A shocked component and its whole change: percent or absolute, as its variable is measured.
 struct Shock {

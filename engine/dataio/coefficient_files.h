@@ -6,8 +6,8 @@
 #include <string>
 
 #include "dataio/history.h"
-#include "driver/run_position.h"
 #include "harfile/header_array.h"
+#include "support/run_position.h"
 
 /// Their names, empty for those that this run doesn't write. Written while the run is set up.
 struct CoefficientFiles {

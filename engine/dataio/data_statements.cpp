@@ -13,6 +13,7 @@
 #include "dataio/label_check.h"
 #include "registry/rxinc1.h"
 #include "registry/rxinc5.h"
+#include "registry/statement_file.h"
 #include "statements/storage.h"
 #include "support/failure.h"
 #include "support/messages.h"

@@ -2,8 +2,11 @@
 // The data statements of the model: reads, writes and displays of coefficients, variables, set mappings and
 // sets.
 
-#include "registry/statement_file.h"
 #include "statements/pass.h"
+
+namespace axs {
+struct DataStatement;
+}
 
 /// Carries out a data statement if this pass wants it. Generated drivers call it at its place in model order.
 void kgscrs(const Pass& pass, int item);

@@ -6,9 +6,9 @@
 #include <algorithm>
 #include <vector>
 
-#include "manual/references.h"
 #include "registry/rxinc5.h"
 #include "support/failure.h"
+#include "support/manual/references.h"
 #include "support/messages.h"
 #include "support/names.h"
 

@@ -6,8 +6,8 @@
 
 #include "dataio/number_input.h"
 #include "dataio/text_array.h"
-#include "manual/references.h"
 #include "support/failure.h"
+#include "support/manual/references.h"
 #include "support/messages.h"
 #include "support/names.h"
 #include "support/numbers.h"

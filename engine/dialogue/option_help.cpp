@@ -9,9 +9,9 @@
 
 #include "dialogue/basic_options.h"
 #include "dialogue/options_menu.h"
-#include "manual/references.h"
 #include "support/answers.h"
 #include "support/failure.h"
+#include "support/manual/references.h"
 #include "support/messages.h"
 #include "support/names.h"
 

@@ -6,11 +6,11 @@
 #include <algorithm>
 #include <numeric>
 
-#include "driver/run_position.h"
 #include "driver/simulation.h"
 #include "registry/rxcomp.h"
 #include "results/shock_check.h"
 #include "support/messages.h"
+#include "support/run_position.h"
 
 bool Simulation::findsStates() const {
   return rxcomp::numcp > 0 && options_.complementarities.approximateRun;

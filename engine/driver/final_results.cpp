@@ -4,17 +4,18 @@
 #include "closure/shocks.h"
 #include "dataio/coefficient_files.h"
 #include "dataio/data_files.h"
-#include "driver/run_position.h"
 #include "driver/simulation.h"
 #include "driver/stage_timer.h"
-#include "manual/references.h"
+#include "plan/pass_plan.h"
+#include "results/closure_analysis.h"
 #include "results/shock_check.h"
-#include "setup/pass_plan.h"
 #include "statements/storage.h"
 #include "support/clock.h"
 #include "support/failure.h"
 #include "support/files.h"
+#include "support/manual/references.h"
 #include "support/messages.h"
+#include "support/run_position.h"
 
 /// Writes the closure to the Solution file. The run then fails, so that nobody takes the zeros there for
 /// results.

@@ -4,13 +4,13 @@
 #include "closure/closure.h"
 #include "closure/shocks.h"
 #include "dataio/data_files.h"
-#include "driver/run_position.h"
 #include "driver/simulation.h"
 #include "multistep/newton.h"
+#include "plan/pass_plan.h"
 #include "registry/rxinc1.h"
-#include "setup/pass_plan.h"
 #include "support/failure.h"
 #include "support/messages.h"
+#include "support/run_position.h"
 
 /// Adds the correction to the shocks of a pass.
 PassShocks Simulation::withCorrection(PassShocks shocks) const {

@@ -9,20 +9,20 @@
 #include "dataio/data_files.h"
 #include "dataio/data_versions.h"
 #include "dialogue/dialogue.h"
-#include "driver/run_position.h"
 #include "driver/simulation.h"
 #include "driver/stage_timer.h"
 #include "eqsystem/equations_file.h"
 #include "extra/extra_statements.h"
-#include "manual/references.h"
+#include "plan/pass_plan.h"
 #include "registry/rxinc1.h"
-#include "setup/pass_plan.h"
 #include "solve/lu_file.h"
 #include "statements/storage.h"
 #include "support/clock.h"
 #include "support/failure.h"
 #include "support/files.h"
+#include "support/manual/references.h"
 #include "support/messages.h"
+#include "support/run_position.h"
 
 namespace {
 

@@ -7,18 +7,18 @@
 #include "dataio/coefficient_files.h"
 #include "dataio/data_files.h"
 #include "dataio/data_versions.h"
-#include "driver/run_position.h"
 #include "driver/stage_timer.h"
 #include "eqsystem/condensation_file.h"
 #include "eqsystem/equations_file.h"
 #include "eqsystem/sizes.h"
+#include "plan/pass_plan.h"
 #include "registry/rxcomp.h"
 #include "registry/rxinc1.h"
 #include "results/shock_check.h"
-#include "setup/pass_plan.h"
 #include "statements/storage.h"
 #include "support/failure.h"
 #include "support/messages.h"
+#include "support/run_position.h"
 
 Simulation::Simulation(Options& options, const RunFiles& files)
     : options_(options), files_(files), subintervals_(options, files.progress) {

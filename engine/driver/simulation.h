@@ -17,11 +17,11 @@
 #include "multistep/solution_accuracy.h"
 #include "multistep/subintervals.h"
 #include "multistep/updated_data.h"
+#include "plan/run_files.h"
 #include "results/solution_file.h"
 #include "results/wanted_results.h"
 #include "servants/servants.h"
 #include "setup/options.h"
-#include "setup/run_files.h"
 #include "solve/solve.h"
 #include "statements/pass.h"
 

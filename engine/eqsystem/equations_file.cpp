@@ -5,7 +5,7 @@
 #include <algorithm>
 
 #include "dataio/history.h"
-#include "eqsystem/model_identity.h"
+#include "dataio/model_identity.h"
 #include "registry/model_description.h"
 #include "registry/rxinc1.h"
 #include "support/failure.h"

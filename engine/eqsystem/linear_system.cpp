@@ -7,7 +7,7 @@
 #include "eqsystem/names.h"
 #include "registry/rxinc1.h"
 #include "statements/storage.h"
-#include "support/assertions.h"
+#include "support/messages.h"
 
 void LinearSystem::setClosure(const Selection& exogenous) {
   leftColumn_.assign(rxinc1::totcol, 0);
@@ -61,6 +61,23 @@ void LinearSystem::receive(int equation, int variable, std::span<const Entry> en
   newLeft_ = newShocked_ = 0;
   for (const Entry& entry : entries) place(rows + entry.row, columns + entry.column, entry.value);
 }
+
+namespace {
+
+/// Nonzeros of a submatrix, by where they went.
+void kgenz2(int leftHandSide, int shocks) {
+  if (leftHandSide > 0 && shocks > 0) {
+    say("    (There are {} nonzeros on the LHS and {} corresponding to shocks.)", leftHandSide, shocks);
+  } else if (leftHandSide > 0) {
+    say("    (Number of nonzeros is {}, all on the LHS.)", leftHandSide);
+  } else if (shocks > 0) {
+    say("    (Number of nonzeros is {}, all corresponding to shocks.)", shocks);
+  } else {
+    say("    (Number of nonzeros is 0.)");
+  }
+}
+
+}  // namespace
 
 void LinearSystem::tellReceived() const {
   kgenz2(newLeft_, newShocked_);

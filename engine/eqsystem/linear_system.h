@@ -4,8 +4,8 @@
 
 #include <vector>
 
-#include "closure/selection.h"
 #include "eqsystem/whole_matrix.h"
+#include "registry/selection.h"
 #include "solve/solve.h"
 
 /// The shocks that one pass applies, by column of the whole system: for the whole shock first, then for each

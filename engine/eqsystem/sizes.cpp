@@ -7,10 +7,10 @@
 #include <limits>
 #include <string>
 
-#include "manual/references.h"
 #include "registry/rxinc1.h"
 #include "registry/rxinc5.h"
 #include "support/failure.h"
+#include "support/manual/references.h"
 #include "support/messages.h"
 
 namespace {

@@ -3,11 +3,10 @@
 #include "eqsystem/whole_matrix.h"
 
 #include "eqsystem/names.h"
-#include "manual/references.h"
 #include "registry/rxinc1.h"
 #include "solve/line_contents.h"
-#include "support/assertions.h"
 #include "support/failure.h"
+#include "support/manual/references.h"
 #include "support/messages.h"
 
 void WholeMatrix::reserve(std::size_t entries) {
@@ -19,6 +18,15 @@ void WholeMatrix::receive(int equation, int variable, std::span<const Entry> ent
   for (const Entry& entry : entries) add(rows + entry.row, columns + entry.column, entry.value);
   received_ = entries.size();
 }
+
+namespace {
+
+/// Nonzeros of a submatrix.
+void klecnz(int nonzeros) {
+  say("    (Number of nonzeros is {}.)", nonzeros);
+}
+
+}  // namespace
 
 void WholeMatrix::tellReceived() const {
   klecnz(static_cast<int>(received_));

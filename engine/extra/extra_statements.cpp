@@ -7,15 +7,15 @@
 #include <variant>
 
 #include "dataio/data_statements.h"
+#include "dataio/sets.h"
 #include "dataio/transfers.h"
 #include "extra/registered_model.h"
-#include "manual/references.h"
 #include "parser/registration.h"
 #include "parser/statements.h"
 #include "registry/rxinc5.h"
-#include "registry/sets.h"
 #include "setup/command_file.h"
 #include "support/failure.h"
+#include "support/manual/references.h"
 #include "support/messages.h"
 
 namespace {
@@ -130,7 +130,7 @@ void findElements(Output& output) {
 }
 
 void carryOut(const Pass& pass, Output& output) {
-  if (isDue(pass, output.record.postSimulation)) findElements(output);
+  if (pass.fixesSets(output.record.postSimulation)) findElements(output);
   kgscrs(pass, output.record);
 }
 void carryOut(const Pass& pass, const axs::SetStatement& statement) {

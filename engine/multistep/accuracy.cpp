@@ -5,13 +5,13 @@
 #include <algorithm>
 #include <numeric>
 
-#include "driver/run_position.h"
-#include "manual/references.h"
 #include "setup/options.h"
 #include "support/failure.h"
+#include "support/manual/references.h"
 #include "support/messages.h"
 #include "support/names.h"
 #include "support/numbers.h"
+#include "support/run_position.h"
 
 using extrapolation::convergenceCodes;
 

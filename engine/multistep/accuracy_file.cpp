@@ -7,12 +7,12 @@
 #include <cstring>
 
 #include "dataio/history.h"
-#include "driver/run_position.h"
 #include "registry/components.h"
 #include "registry/rxinc1.h"
 #include "support/failure.h"
 #include "support/names.h"
 #include "support/numbers.h"
+#include "support/run_position.h"
 
 namespace {
 

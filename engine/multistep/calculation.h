@@ -3,8 +3,7 @@
 // they then stand, add up to the result of a subinterval.
 
 #include "multistep/solution.h"
-
-enum class Method { Euler, Midpoint, Gragg };
+#include "setup/options.h"
 
 class Calculation {
  public:

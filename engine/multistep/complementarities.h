@@ -12,9 +12,9 @@
 
 #include <vector>
 
+#include "closure/complementarity.h"
 #include "closure/complementarity_closure.h"
 #include "multistep/approximate_steps.h"
-#include "multistep/complementarity.h"
 #include "multistep/solution.h"
 
 class Complementarities {

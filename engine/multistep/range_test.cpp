@@ -6,7 +6,6 @@
 #include <array>
 
 #include "dataio/values.h"
-#include "driver/run_position.h"
 #include "registry/components.h"
 #include "registry/rxinc1.h"
 #include "setup/options.h"
@@ -15,6 +14,7 @@
 #include "support/messages.h"
 #include "support/names.h"
 #include "support/numbers.h"
+#include "support/run_position.h"
 
 namespace {
 

@@ -5,11 +5,11 @@
 #include <algorithm>
 #include <cmath>
 
-#include "driver/run_position.h"
 #include "registry/components.h"
 #include "setup/options.h"
 #include "support/failure.h"
 #include "support/messages.h"
+#include "support/run_position.h"
 
 using extrapolation::Verdict;
 

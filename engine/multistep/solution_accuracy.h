@@ -16,11 +16,11 @@
 #include <span>
 #include <vector>
 
-#include "closure/selection.h"
 #include "multistep/accuracy.h"
 #include "multistep/accuracy_file.h"
 #include "multistep/calculation.h"
 #include "multistep/solution.h"
+#include "registry/selection.h"
 
 struct AccuracyPlan {
   extrapolation::Calculations calculations;

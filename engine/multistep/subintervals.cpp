@@ -6,10 +6,10 @@
 #include <fstream>
 #include <numeric>
 
-#include "driver/run_position.h"
 #include "support/clock.h"
 #include "support/failure.h"
 #include "support/messages.h"
+#include "support/run_position.h"
 
 namespace {
 

@@ -5,7 +5,6 @@
 
 #include <cmath>
 
-#include "driver/run_position.h"
 #include "multistep/range_test.h"
 #include "registry/components.h"
 #include "registry/rxinc1.h"
@@ -13,6 +12,7 @@
 #include "registry/statement_file.h"
 #include "support/failure.h"
 #include "support/messages.h"
+#include "support/run_position.h"
 
 namespace {
 

@@ -6,7 +6,7 @@
 #include <string>
 #include <string_view>
 
-#include "manual/references.h"
+#include "support/manual/references.h"
 
 namespace language {
 

@@ -6,8 +6,8 @@
 #include <string_view>
 #include <vector>
 
-#include "closure/selection.h"
 #include "harfile/header_array.h"
+#include "registry/selection.h"
 
 /// The model as such a file describes it. Sets, subsets, variables and equations are numbered as they stand
 /// here.

@@ -6,7 +6,6 @@
 #include <numeric>
 
 #include "registry/rxinc5.h"
-#include "registry/sets.h"
 #include "support/failure.h"
 
 namespace {
@@ -41,7 +40,20 @@ std::vector<int> positionsIn(int small, int big) {
   std::vector<int> positions(static_cast<std::size_t>(rxinc5::ssz(small)));
   std::iota(positions.begin(), positions.end(), 1);
   for (const int relation : *way) {
-    for (int& position : positions) position = registry::positionInBigSet(relation, position);
+    for (int& position : positions) position = positionInBigSet(relation, position);
   }
   return positions;
+}
+
+int reserveSubsetMap(int subset, int set) {
+  int& first = rxinc5::ssmpst(subset);
+  if (first == 0) {
+    first = rxinc6::ssmp.size() + 1;
+    rxinc6::ssmp.resize(rxinc6::ssmp.size() + rxinc5::ssz(set));
+  }
+  return first;
+}
+
+int positionInBigSet(int subset, int position) {
+  return rxinc6::ssmp(rxinc5::ssmpst(subset) + position - 1);
 }

@@ -15,3 +15,11 @@ std::optional<std::vector<int>> klsmis(int small, int big, Relations which = Rel
 /// Where each element of a set stands in a set that holds them all. Both must be known and the way must
 /// exist.
 std::vector<int> positionsIn(int small, int big);
+
+/// Makes room for the map of a subset, one entry for each element of the given set, if it has none yet;
+/// answers where the map begins in rxinc6::ssmp. A set chosen by a condition gets 1 (chosen) or 0 for each
+/// element of the big set there before its SET statement runs.
+int reserveSubsetMap(int subset, int set);
+
+/// Position of an element of the small set in the big set.
+int positionInBigSet(int subset, int position);

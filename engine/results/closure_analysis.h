@@ -4,11 +4,5 @@
 
 #include <filesystem>
 
-enum class ClosureAnalysis {
-  None,
-  Alone,   ///< "simulation = analyse-closure": even one that nothing can be solved with
-  Changes  ///< "policy-closure-analyse": what differs from the closure of an earlier simulation
-};
-
 /// Replaces the shocks by values that show how closure and shocks differ from those of an earlier simulation.
 void showChangesAsShocks(const std::filesystem::path& earlierSolution);

@@ -5,11 +5,11 @@
 #include <cmath>
 
 #include "closure/closure.h"
-#include "driver/run_position.h"
 #include "registry/components.h"
 #include "registry/rxinc1.h"
 #include "support/failure.h"
 #include "support/messages.h"
+#include "support/run_position.h"
 
 namespace {
 

@@ -9,8 +9,7 @@
 
 #include "closure/closure.h"
 #include "closure/shocks.h"
-#include "driver/run_position.h"
-#include "eqsystem/model_identity.h"
+#include "dataio/model_identity.h"
 #include "multistep/accuracy.h"
 #include "registry/model_description.h"
 #include "registry/rxinc1.h"
@@ -21,6 +20,7 @@
 #include "support/messages.h"
 #include "support/names.h"
 #include "support/report_file.h"
+#include "support/run_position.h"
 #include "support/settings.h"
 #include "support/system.h"
 

@@ -10,10 +10,10 @@
 #include <string>
 #include <vector>
 
-#include "closure/selection.h"
 #include "dataio/history.h"
 #include "harfile/header_array.h"
 #include "multistep/solution.h"
+#include "registry/selection.h"
 #include "results/levels.h"
 #include "results/subtotals.h"
 

@@ -4,7 +4,7 @@
 #include <string>
 #include <vector>
 
-#include "closure/selection.h"
+#include "registry/selection.h"
 
 struct Subtotal {
   std::string description;

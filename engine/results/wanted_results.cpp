@@ -4,11 +4,11 @@
 
 #include "closure/closure.h"
 #include "closure/retained.h"
-#include "driver/run_position.h"
 #include "setup/command_file.h"
 #include "setup/options.h"
 #include "support/failure.h"
 #include "support/messages.h"
+#include "support/run_position.h"
 
 namespace {
 

@@ -5,8 +5,8 @@
 #include <vector>
 
 #include "closure/retained.h"
-#include "closure/selection.h"
 #include "dataio/history.h"
+#include "registry/selection.h"
 
 struct WantedResults {
   Selection retained;  ///< components whose results the Solution file keeps

@@ -6,7 +6,6 @@
 #include <cstring>
 #include <type_traits>
 
-#include "driver/run_position.h"
 #include "multistep/range_test.h"
 #include "setup/options.h"
 #include "support/arithmetic.h"
@@ -15,6 +14,7 @@
 #include "support/failure.h"
 #include "support/log.h"
 #include "support/messages.h"
+#include "support/run_position.h"
 
 namespace {
 

@@ -4,8 +4,8 @@
 
 #include <algorithm>
 
-#include "manual/references.h"
 #include "support/failure.h"
+#include "support/manual/references.h"
 #include "support/messages.h"
 #include "support/names.h"
 #include "support/numbers.h"

@@ -1,15 +1,22 @@
 #pragma once
 // What the user asks of a run, from the Command file and the command line. What a field holds here is what a
 // run does when the user says nothing. Options of single rooms stand in their own records (displayFile,
-// kgchel, settings ...); one table in options.cpp fills them all.
+// kgchel, settings ...).
 
 #include <string>
 #include <utility>
 #include <vector>
 
-#include "multistep/calculation.h"
-#include "results/closure_analysis.h"
 #include "solve/solve.h"
+
+enum class Method { Euler, Midpoint, Gragg };
+
+/// A run can show its closure without solving anything.
+enum class ClosureAnalysis {
+  None,
+  Alone,   ///< "simulation = analyse-closure": even one that nothing can be solved with
+  Changes  ///< "policy-closure-analyse": what differs from the closure of an earlier simulation
+};
 
 /// Automatic accuracy: subintervals are made shorter until enough results are accurate enough.
 struct AutomaticAccuracy {
@@ -93,14 +100,3 @@ struct Options {
 namespace setup {
 inline Options options;
 }
-
-/// Reads the general options of the Command file. Comes right after that is read.
-void kgopcf();
-/// What the Command file says of complementarities; and whether a model that has some can be run so.
-void readComplementarityOptions();
-void checkComplementarityOptions();
-/// What it says of Newton's method, once the method is known; and whether the model can be solved so.
-void readNewtonOptions(bool isMethod);
-void checkNewtonOptions();
-/// Reads how the simulation is solved, and checks that it all fits together. The model is known by then.
-void kgondf();

@@ -7,12 +7,12 @@
 #include <array>
 #include <cmath>
 
-#include "manual/references.h"
 #include "solve/pass_system.h"
 #include "support/allocation.h"
 #include "support/arithmetic.h"
 #include "support/clock.h"
 #include "support/failure.h"
+#include "support/manual/references.h"
 #include "support/messages.h"
 
 bool badlySatisfied(double residual, double terms) {

@@ -8,12 +8,12 @@
 #include <algorithm>
 #include <cfenv>
 
-#include "manual/references.h"
 #include "solve/pass_system.h"
 #include "support/allocation.h"
 #include "support/arithmetic.h"
 #include "support/clock.h"
 #include "support/failure.h"
+#include "support/manual/references.h"
 #include "support/messages.h"
 
 namespace {

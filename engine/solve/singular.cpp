@@ -1,9 +1,9 @@
 // What the user is told when the left-hand side can't be solved: rows and columns without a value, equations
 // and variables without a pivot.
 
-#include "manual/references.h"
 #include "solve/line_contents.h"
 #include "solve/pass_system.h"
+#include "support/manual/references.h"
 #include "support/messages.h"
 
 namespace {

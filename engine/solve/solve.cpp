@@ -7,11 +7,11 @@
 #include <cmath>
 #include <utility>
 
-#include "manual/references.h"
 #include "solve/pass_system.h"
 #include "support/allocation.h"
 #include "support/arithmetic.h"
 #include "support/failure.h"
+#include "support/manual/references.h"
 #include "support/messages.h"
 
 SolverMemory::SolverMemory() : content_(std::make_unique<Content>()) {}

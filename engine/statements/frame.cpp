@@ -9,7 +9,7 @@
 #include "registry/kgbas1.h"
 #include "registry/rxinc1.h"
 #include "registry/rxinc5.h"
-#include "registry/sets.h"
+#include "registry/subsets.h"
 #include "statements/storage.h"
 #include "statements/updates.h"
 #include "support/arithmetic.h"
@@ -147,7 +147,7 @@ void assertion(const Pass& pass, const Facts& facts, std::initializer_list<int> 
 void setFormula(const Pass& pass, const Facts& facts, int subset, int bigSet,
                 void (*choose)(int* flags, Divisions& divide)) {
   // The flags turn into the set right after, so they are only wanted on the pass that fixes it.
-  if (!::isDue(pass, rxinc5::sspostsim(subset)) || !isDue(pass, facts)) return;
+  if (!pass.fixesSets(rxinc5::sspostsim(subset)) || !isDue(pass, facts)) return;
   if (isEchoed(pass, facts)) say(" Formula for set '{}'", facts.name);
   Routine here{facts.routine};
   const int start = reserveSubsetMap(subset, bigSet);

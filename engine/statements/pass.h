@@ -18,4 +18,8 @@ struct Pass {
   EquationSystem* system = nullptr;  ///< receives the entries of the equations, if the pass has any
   bool keepZeros = false;            ///< entries that are zero go into the system too
   Combination combination = Combination::Euler;  ///< how the updates of this pass end
+
+  /// Sets, subsets and their arrays are fixed once: in the preliminary pass, or for reports in their own set
+  /// pass.
+  bool fixesSets(char ofReports) const { return ofReports == 'y' ? postSimulation == 2 : preliminary; }
 };

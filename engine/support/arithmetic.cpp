@@ -7,9 +7,9 @@
 #include <cstdint>
 #include <cstdlib>
 
-#include "manual/references.h"
 #include "support/constants.h"
 #include "support/failure.h"
+#include "support/manual/references.h"
 #include "support/messages.h"
 
 namespace {

@@ -1,9 +1,9 @@
 // The arithmetic error report: which statement failed, in which operation, for which elements and with which
 // values.
 
-#include "manual/references.h"
 #include "support/arithmetic.h"
 #include "support/failure.h"
+#include "support/manual/references.h"
 #include "support/messages.h"
 
 namespace {

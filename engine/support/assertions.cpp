@@ -83,19 +83,3 @@ void kledz(int zeroByZero, float zeroByZeroValue, int nonzeroByZero, float nonze
         nonzeroByZero, nonzeroByZeroValue);
   }
 }
-
-void klecnz(int nonzeros) {
-  say("    (Number of nonzeros is {}.)", nonzeros);
-}
-
-void kgenz2(int leftHandSide, int shocks) {
-  if (leftHandSide > 0 && shocks > 0) {
-    say("    (There are {} nonzeros on the LHS and {} corresponding to shocks.)", leftHandSide, shocks);
-  } else if (leftHandSide > 0) {
-    say("    (Number of nonzeros is {}, all on the LHS.)", leftHandSide);
-  } else if (shocks > 0) {
-    say("    (Number of nonzeros is {}, all corresponding to shocks.)", shocks);
-  } else {
-    say("    (Number of nonzeros is 0.)");
-  }
-}

@@ -45,7 +45,3 @@ void kgasf2(std::string_view assertion, const std::vector<UsedValue>& used);
 
 /// Divisions by zero for which a formula took its default values.
 void kledz(int zeroByZero, float zeroByZeroValue, int nonzeroByZero, float nonzeroByZeroValue);
-
-/// Nonzeros of a submatrix, in all or by where they went.
-void klecnz(int nonzeros);
-void kgenz2(int leftHandSide, int shocks);

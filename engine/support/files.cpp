@@ -36,6 +36,8 @@ std::set<fs::path>& finished() {
   return names;
 }
 
+std::map<fs::path, std::string> claimed;  ///< what each file of the run is
+
 fs::path doubleHeadersFirst;  // first file with double headers
 bool doubleHeaders = false;
 
@@ -126,6 +128,19 @@ bool isFinished(const fs::path& name) {
 fs::path placeOf(const fs::path& name) {
   const auto found = beingWritten().find(realName(name));
   return found == beingWritten().end() ? name : found->second;
+}
+
+void noteName(std::string_view what, const fs::path& name) {
+  if (!name.empty()) claimed.emplace(realName(name), what);
+}
+
+void claimName(std::string_view what, const fs::path& name) {
+  const auto [other, isNew] = claimed.emplace(realName(name), what);
+  if (isNew || other->second == what) return;
+  say("\n %% The name of the {}\n  must be different from the name \b'{}'\b of the {}.\n"
+      " You must change one of these names and rerun this.",
+      other->second, name.string(), what);
+  fail(filled("E-{} is same as for another file", what));
 }
 
 void tellOpened(std::string_view what, const fs::path& name) {

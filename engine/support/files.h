@@ -62,6 +62,11 @@ std::filesystem::path realName(const std::filesystem::path& name) noexcept;
 /// Where a file lies now: its working name while this run is still writing it, else its own.
 std::filesystem::path placeOf(const std::filesystem::path& name);
 
+/// Notes what a file of the run is.
+void noteName(std::string_view what, const std::filesystem::path& name);
+/// The same for one that the run writes: a name that another file has is refused.
+void claimName(std::string_view what, const std::filesystem::path& name);
+
 /// Whether this run has made the file and finished it.
 bool isFinished(const std::filesystem::path& name);
 

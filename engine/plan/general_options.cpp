@@ -1,7 +1,5 @@
 // The general options of the Command file: one table, in the order in which they are told.
 
-#include "setup/options.h"
-
 #include <algorithm>
 #include <limits>
 
@@ -9,15 +7,17 @@
 #include "dataio/label_check.h"
 #include "dataio/text_array.h"
 #include "harfile/header_array.h"
-#include "manual/references.h"
+#include "plan/option_table.h"
+#include "plan/read_options.h"
 #include "registry/kgbas1.h"
 #include "setup/command_file.h"
-#include "setup/option_table.h"
+#include "setup/options.h"
 #include "statements/storage.h"
 #include "support/arithmetic.h"
 #include "support/assertions.h"
 #include "support/constants.h"
 #include "support/failure.h"
+#include "support/manual/references.h"
 #include "support/messages.h"
 #include "support/names.h"
 #include "support/numbers.h"

@@ -1,6 +1,6 @@
 // Reads the descriptions of complementarities and the levels that decide on their states.
 
-#include "multistep/complementarity.h"
+#include "closure/complementarity.h"
 
 #include <limits>
 #include <numeric>

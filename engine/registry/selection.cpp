@@ -1,6 +1,6 @@
 // Choices of components and the lists that files keep of them.
 
-#include "closure/selection.h"
+#include "registry/selection.h"
 
 #include <algorithm>
 

@@ -8,7 +8,7 @@
 #include <string_view>
 #include <vector>
 
-#include "manual/topics.h"
+#include "support/manual/topics.h"
 
 namespace ovmanref {
 

@@ -1,13 +1,15 @@
 // SUBSET statements and set mappings: both say where the elements of one set lie in another.
 
 #include "dataio/data_files.h"
-#include "manual/references.h"
+#include "dataio/sets.h"
 #include "registry/elements.h"
 #include "registry/rxinc1.h"
 #include "registry/rxinc5.h"
-#include "registry/sets.h"
+#include "registry/statement_file.h"
+#include "registry/subsets.h"
 #include "statements/storage.h"
 #include "support/failure.h"
+#include "support/manual/references.h"
 #include "support/messages.h"
 #include "support/names.h"
 
@@ -72,30 +74,13 @@ View mappingValues(int mapping) {
 
 }  // namespace
 
-bool isDue(const Pass& pass, char postSimulation) {
-  return postSimulation == 'y' ? pass.postSimulation == 2 : pass.preliminary;
-}
-
-int reserveSubsetMap(int subset, int set) {
-  int& first = rxinc5::ssmpst(subset);
-  if (first == 0) {
-    first = rxinc6::ssmp.size() + 1;
-    rxinc6::ssmp.resize(rxinc6::ssmp.size() + rxinc5::ssz(set));
-  }
-  return first;
-}
-
-int registry::positionInBigSet(int subset, int position) {
-  return rxinc6::ssmp(rxinc5::ssmpst(subset) + position - 1);
-}
-
 void kgniss(const Pass& pass, int item) {
   kgniss(pass, axs::subsetStatement(item));
 }
 
 void kgniss(const Pass& pass, const axs::SubsetStatement& s) {
   Routine here{"KGNISS"};
-  if (!isDue(pass, s.postSimulation)) return;
+  if (!pass.fixesSets(s.postSimulation)) return;
   if (pass.echo) say("'{}' as a subset of '{}'", s.smallName, s.bigName);
   if (s.kind == 'f') return;  // The SET statement has made the map.
   if (s.kind == 'n') return kgssen(s);

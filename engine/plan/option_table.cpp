@@ -1,6 +1,6 @@
 // One function for each kind of row.
 
-#include "setup/option_table.h"
+#include "plan/option_table.h"
 
 #include "setup/command_file.h"
 #include "support/failure.h"

@@ -1,4 +1,4 @@
-#include "eqsystem/model_identity.h"
+#include "dataio/model_identity.h"
 
 #include "setup/command_file.h"
 #include "support/messages.h"

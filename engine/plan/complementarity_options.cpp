@@ -3,12 +3,13 @@
 #include <algorithm>
 #include <optional>
 
-#include "manual/references.h"
+#include "plan/option_table.h"
+#include "plan/read_options.h"
 #include "registry/rxcomp.h"
 #include "setup/command_file.h"
-#include "setup/option_table.h"
 #include "setup/options.h"
 #include "support/failure.h"
+#include "support/manual/references.h"
 #include "support/messages.h"
 #include "support/names.h"
 #include "support/numbers.h"

@@ -1,9 +1,8 @@
 // Names of the run's own files. All but a few are named after the Solution file, and that after the Command
 // file.
 
-#include "setup/run_files.h"
+#include "plan/run_files.h"
 
-#include <map>
 #include <vector>
 
 #include "closure/shocks.h"
@@ -31,8 +30,6 @@ struct NamedFile {
   fs::path name;
   std::string_view label = what;  ///< in the report file
 };
-
-std::map<fs::path, std::string> claimed;  ///< what each file of the run is
 
 std::vector<NamedFile> namedFiles() {
   return {{"Equations file", runFiles.equations, "equations file"},
@@ -160,21 +157,12 @@ void nameRunFiles() {
                             (options.simulation && shocksNeedCoefficients());
 }
 
-void claimName(std::string_view what, const fs::path& name) {
-  const auto [other, isNew] = claimed.emplace(realName(name), what);
-  if (isNew || other->second == what) return;
-  say("\n %% The name of the {}\n  must be different from the name \b'{}'\b of the {}.\n"
-      " You must change one of these names and rerun this.",
-      other->second, name.string(), what);
-  fail(filled("E-{} is same as for another file", what));
-}
-
 void kgntds() {
   Routine here{"KGNTDS"};
-  claimed = {{realName(ovcm::commandFile), "Command file"},
-             {realName(runFiles.earlierClosure), "Base analyse-closure file"},
-             {realName(runFiles.oldEquations), "old Equations file"},
-             {realName(runFiles.oldValues), "old SLC file"}};
+  noteName("Command file", ovcm::commandFile);
+  noteName("Base analyse-closure file", runFiles.earlierClosure);
+  noteName("old Equations file", runFiles.oldEquations);
+  noteName("old SLC file", runFiles.oldValues);
   for (int file = 1; file <= rxinc5::numfl; ++file) {
     for (std::size_t slot = 0; slot < 2; ++slot) {
       const std::string_view kind = slot == 1                      ? "updated"
@@ -182,7 +170,7 @@ void kgntds() {
                                                                    : "original";
       const std::string& name = rxinc5::afn(file)[slot];
       if (name.empty()) continue;
-      claimed.emplace(realName(name), filled("{} file with logical name '{}'", kind, rxinc5::fllnam(file)));
+      noteName(filled("{} file with logical name '{}'", kind, rxinc5::fllnam(file)), name);
     }
   }
   std::vector<NamedFile> files = namedFiles();

@@ -2,7 +2,7 @@
 // another edition: its section is named when it explains the same topic, else the user is told which edition
 // is meant.
 
-#include "manual/references.h"
+#include "support/manual/references.h"
 
 #include <algorithm>
 #include <array>

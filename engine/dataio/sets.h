@@ -2,12 +2,12 @@
 // Sets, subsets and set mappings while the program runs. Generated drivers call a statement on every pass, at
 // its place in model order; it decides itself whether it is due.
 
-#include "registry/statement_file.h"
 #include "statements/pass.h"
 
-/// Sets, subsets and their arrays are fixed once: in the preliminary pass, or for reports in their own set
-/// pass.
-bool isDue(const Pass& pass, char postSimulation);
+namespace axs {
+struct SetStatement;
+struct SubsetStatement;
+}  // namespace axs
 
 /// Carries out a SET statement: fixes the size of the set and its element names.
 void kgst(const Pass& pass, int item);
@@ -18,21 +18,9 @@ void kgst(const Pass& pass, const axs::SetStatement& statement);
 void kgniss(const Pass& pass, int item);
 void kgniss(const Pass& pass, const axs::SubsetStatement& statement);
 
-/// Makes room for the map of a subset, one entry for each element of the given set, if it has none yet;
-/// answers where the map begins in rxinc6::ssmp. A set chosen by a condition gets 1 (chosen) or 0 for each
-/// element of the big set there before its SET statement runs.
-int reserveSubsetMap(int subset, int set);
-
 /// Reads a set mapping by the names of its codomain's elements, as its read statement tells.
 void kgrmpe(const Pass& pass, int item);
 
 /// Checks the values of a set mapping (its coefficient): each in range, and every element reached when it
 /// must be onto.
 void kgchmr(const Pass& pass, int mapping, bool onto);
-
-namespace registry {
-
-/// Position of an element of the small set in the big set.
-int positionInBigSet(int subset, int position);
-
-}  // namespace registry

@@ -1,7 +1,7 @@
 // The plan of a pass: what it must deliver is marked first; then the statements are gone through backwards,
 // and each that makes a marked coefficient runs and marks what it uses itself.
 
-#include "setup/pass_plan.h"
+#include "plan/pass_plan.h"
 
 #include <algorithm>
 #include <span>

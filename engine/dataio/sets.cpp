@@ -2,19 +2,20 @@
 // from other sets or from values of the model. The names go into the store of all names, where the sets stand
 // in their order.
 
-#include "registry/sets.h"
+#include "dataio/sets.h"
 
 #include <algorithm>
 #include <cctype>
 
 #include "dataio/data_files.h"
-#include "manual/references.h"
 #include "registry/elements.h"
 #include "registry/kgbas1.h"
 #include "registry/rxinc5.h"
 #include "registry/set_expression.h"
+#include "registry/statement_file.h"
 #include "statements/storage.h"
 #include "support/failure.h"
+#include "support/manual/references.h"
 #include "support/messages.h"
 #include "support/names.h"
 #include "support/sorting.h"
@@ -227,7 +228,7 @@ void kgst(const Pass& pass, int item) {
 
 void kgst(const Pass& pass, const axs::SetStatement& s) {
   Routine here{"KGST"};
-  if (!isDue(pass, s.postSimulation)) return;
+  if (!pass.fixesSets(s.postSimulation)) return;
   if (pass.echo) say("Set '{}'", s.name);
   if (s.namesFrom == 'f') {
     rxinc5::ssz(s.set) = s.largest;  // The names have been there from the start.

@@ -2,8 +2,8 @@
 // Which statements of the model a pass needs. Most passes need few of them: a formula runs only when
 // something that the pass must deliver depends on it.
 
-#include "driver/run_position.h"
 #include "setup/options.h"
+#include "support/run_position.h"
 
 /// Marks for this pass the statements that run (rxinc5::doig) and the coefficients that are worked out
 /// (rxinc1::cscalc). Called before every pass.

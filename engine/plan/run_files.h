@@ -28,8 +28,5 @@ void nameRunFiles();
 /// Refuses a name that two files share, data files included. Comes when these have their names.
 void kgntds();
 
-/// The same for a file that the run turns out to write later.
-void claimName(std::string_view what, const std::filesystem::path& name);
-
 /// The end of a run, good or bad: names the files that it has made.
 void kgcmf();

@@ -1,0 +1,13 @@
+#pragma once
+// Options are read from the Command file in steps, as the run gets to know what they depend on.
+
+/// Reads the general options of the Command file. Comes right after that is read.
+void kgopcf();
+/// What the Command file says of complementarities; and whether a model that has some can be run so.
+void readComplementarityOptions();
+void checkComplementarityOptions();
+/// What it says of Newton's method, once the method is known; and whether the model can be solved so.
+void readNewtonOptions(bool isMethod);
+void checkNewtonOptions();
+/// Reads how the simulation is solved, and checks that it all fits together. The model is known by then.
+void kgondf();
