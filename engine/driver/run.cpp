@@ -33,8 +33,8 @@ void describeProgram() {
 /// The model's reports come from the results and the updated data of a simulation.
 void tellMissingReports() {
   if (setup::options.simulation || !hasReports()) return;
-  say("%%WARNING. \n    Are not doing a simulation so the postsim\n     statements will be ignored.");
-  noteWarning("W-Postsim actions will be ignored (not doing sim)");
+  warn("W-Postsim actions will be ignored (not doing sim)",
+       "%%WARNING. \n    Are not doing a simulation so the postsim\n     statements will be ignored.");
 }
 
 void setUp(const std::filesystem::path& auxiliaryStem, const std::vector<std::string>& words) {

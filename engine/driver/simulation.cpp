@@ -16,6 +16,7 @@
 #include "registry/rxinc1.h"
 #include "results/shock_check.h"
 #include "statements/storage.h"
+#include "support/early_checks.h"
 #include "support/failure.h"
 #include "support/messages.h"
 #include "support/run_position.h"
@@ -63,6 +64,7 @@ void Simulation::preliminaryPass() {
   ssalvc();
   ssaluc();
   variables_ = resultVariables();
+  runEarlyChecks();
 }
 
 /// All that a run does without solving anything.

@@ -59,8 +59,8 @@ std::string nameOf(std::string_view what, std::string_view phrase, std::string_v
 void nameEquationsFiles() {
   const std::optional<std::string> old = takeWord("use equations file");
   if (!old && isGiven("use slc file")) {
-    say("\n %%WARNING. \"use slc file\" has no effect without \"use equations file\".");
-    noteWarning("W-SLC file not used");
+    warn("W-SLC file not used",
+         "\n %%WARNING. \"use slc file\" has no effect without \"use equations file\".");
   }
   if (old) {
     if (!options.simulation) {

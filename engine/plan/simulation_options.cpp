@@ -31,8 +31,7 @@ void readPivotThreshold() {
   const float wanted = takeReal("Harwell parameter =").value_or(threshold);
   threshold = std::clamp(wanted, 0.01F, 1.0F);
   if (threshold != wanted) {
-    say(" %%WARNING:  value of U must be between 0.01 and one.");
-    noteWarning("W-U must be between 0.01 and one");
+    warn("W-U must be between 0.01 and one", " %%WARNING:  value of U must be between 0.01 and one.");
   }
   say("\n (Value of Harwell parameter U to be used is  {}.)", threshold);
 }

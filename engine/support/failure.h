@@ -59,7 +59,7 @@ std::string failureOf(const std::function<void()>& work);
 bool accepted(const std::function<void()>& work);
 
 /// Counts a warning that the user has been told of and keeps its code ("W-..."); the end of the run reports
-/// both.
+/// both. warn() tells and counts in one.
 void noteWarning(std::string_view code);
 
 /// Ends the run: reports arithmetic problems, warnings and the time, deletes what the user wants deleted, and

@@ -63,3 +63,14 @@ template <class... Values>
 std::string filled(messages::Text<std::type_identity_t<Values>...> text, const Values&... values) {
   return messages::fill(text.text, {messages::shown(values)...});
 }
+
+void noteWarning(std::string_view code);
+
+/// Tells a warning, which begins with "%%WARNING", and counts it under its code, for example
+/// warn("W-SLC file not used", "\n %%WARNING. The SLC file '{}' is not used.", name).
+template <class... Values>
+void warn(std::string_view code, messages::Text<std::type_identity_t<Values>...> text,
+          const Values&... values) {
+  say<Values...>(text, values...);
+  noteWarning(code);
+}
