@@ -182,7 +182,7 @@ void Country::mapSets() {
     economy.mappings["INDtoEAKAP"].push_back(good.kind == Farm ? "farms" : "firms");
   }
   for (int h = 0; h < groups_; ++h) {
-    const bool town = h / 3 % 2, rich = h / 6 % 2, man = h / 12 % 2 ? h % 2 : (h + h / 3) % 2;
+    const bool town = h / 3 % 2, rich = h / 6 % 2, man = (h + h / 3 + h / 12) % 2;
     const std::string urban = std::string(town ? "town" : "country") + (rich ? "high" : "low");
     const auto note = [&](const char* mapping, const std::string& element) {
       economy.mappings[mapping].push_back(element);
@@ -539,8 +539,8 @@ void Country::surveyHouseholds() {
       for (int o = 0; o < occupations_; ++o)
         income += at("V1LABINC")(i, o, h, 0) + at("V1LABINC")(i, o, h, 1);
     }
-    groupAttributes(h, 0) = people_[group] / 1000;  // thousands, as the money
-    groupAttributes(h, 1) = 1;
+    groupAttributes(h, 0) = people_[group] / 1000;  // income in thousands over people in thousands: a head
+    groupAttributes(h, 1) = 1000;                   // the survey counts people
     groupIncome.push_back(income / groupAttributes(h, 0));
     if (h >= surveyed) continue;
     attributes(h, 0) = persons_[group];

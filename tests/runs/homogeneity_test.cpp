@@ -63,8 +63,8 @@ TEST_P(Homogeneity, HoldsWithEveryMethod) {
   // What nobody buys has no price, and a group without members no income.
   const std::set<std::string> mayBeEmpty{"p1",     "p1_s",     "p3totq",   "winchouq",
                                          "x3totq", "xinchouq", "xdispincq"};
-  // These means carry a constant 1 beside their weights.
-  const std::set<std::string> exempt{"p1cst_i", "p1cst_04", "p1mat_ci", "p1mat_04", "p1mat_csi"};
+  // Changes that are ratios to GDP.
+  const std::set<std::string> ratios{"delB", "delsavgovrat"};
   makeEconomy(GetParam().economy);
   har::Reader before("basedata.har");
   for (const char* method : {"method = johansen ;", "method = euler ;\nsteps = 3 ;",
@@ -72,8 +72,14 @@ TEST_P(Homogeneity, HoldsWithEveryMethod) {
     SCOPED_TRACE(method);
     SolutionReader solution = simulate(PROGRAM, commands(GetParam().shocks + method));
     for (const std::string& variable : solution.variables()) {
-      if (solution.type(variable) != 'p' || exempt.contains(variable)) continue;
+      if (solution.type(variable) != 'p' && !ratios.contains(variable)) continue;
       const double rise = expected(measureOf(variable));
+      if (variable ==
+          "p1mat_ci") {  // a part from home, one from abroad; in several steps each grows by itself
+        const std::vector<float> parts = solution.changes(variable);
+        EXPECT_NEAR(parts[0] + parts[1], rise, 0.002);
+        continue;
+      }
       for (const float change : solution.changes(variable)) {
         if (change == 0 && mayBeEmpty.contains(variable)) continue;
         EXPECT_NEAR(change, rise, rounding) << variable;
