@@ -18,7 +18,7 @@ namespace {
 
 constexpr std::size_t lineWidth = 110;
 
-/// Breaks a long line after a comma or before an operator, outside quotation marks.
+/// Breaks a long line after a comma or before an operator, outside quotation marks and comments.
 void addWrapped(std::string& text, std::string line) {
   constexpr std::string_view operators = "+-*/?:&|";
   const std::size_t indent = line.find_first_not_of(' ');
@@ -27,6 +27,7 @@ void addWrapped(std::string& text, std::string line) {
     bool isQuoted = false;
     for (std::size_t i = indent + 1; i < line.size() && (i < lineWidth || cut == 0); ++i) {
       if (line[i] == '"' && line[i - 1] != '\\') isQuoted = !isQuoted;
+      if (!isQuoted && line[i] == '/' && line[i - 1] == '/') break;
       const bool isPlace =
           line[i] == ' ' && (line[i - 1] == ',' || operators.find(line[i + 1]) != operators.npos);
       if (isPlace && !isQuoted && i > indent + 4) cut = i;

@@ -191,37 +191,54 @@ class Allocations {
   std::vector<int> made_;
 };
 
-void addStep(const language::Model& model, const Statement& s, DriverCode& driver) {
-  Lines& steps = driver.steps;
+/// What a statement is about, for the reader of the generated code.
+std::string subjectOf(const language::Model& model, const Statement& s) {
   switch (s.kind) {
     case Kind::Set:
-      steps.push_back(filled("kgst(pass, {});  // {}", s.item, numbered(model.sets, s.number).name));
-      break;
+    case Kind::SetFormula:
+      return numbered(model.sets, s.number).name;
+    case Kind::Subset: {
+      const language::SubsetDeclaration& relation = numbered(model.subsets, s.number);
+      return filled("{} in {}", numbered(model.sets, relation.small).name,
+                    numbered(model.sets, relation.big).name);
+    }
+    case Kind::Assertion:
+      return "assertion " + quoted(std::string(trimmed(s.label)));
+    default:
+      if (s.ofSet) return s.number == 0 ? "all sets" : numbered(model.sets, s.number).name;
+      return s.ofVariable || s.kind == Kind::Backsolve ? numbered(model.variables, s.number).name
+                                                       : numbered(model.coefficients, s.number).name;
+  }
+}
+
+void addStep(const language::Model& model, const Statement& s, DriverCode& driver) {
+  const auto step = [&](const std::string& call, const char* action = "") {
+    driver.steps.push_back(filled("{};  // {}{}", call, action, subjectOf(model, s)));
+  };
+  switch (s.kind) {
+    case Kind::Set:
+      return step(filled("kgst(pass, {})", s.item));
     case Kind::Subset:
-      steps.push_back(filled("kgniss(pass, {});", s.item));
-      break;
+      return step(filled("kgniss(pass, {})", s.item));
     case Kind::MappingRead:
-      steps.push_back(
-          filled("kgrmpe(pass, {});  // {}", s.item, numbered(model.coefficients, s.number).name));
-      break;
+      return step(filled("kgrmpe(pass, {})", s.item));
     case Kind::MappingCheck:
-      steps.push_back(filled("kgchmr(pass, {}, {});  // {}", s.number, s.onto ? "true" : "false",
-                             numbered(model.coefficients, s.number).name));
-      break;
+      return step(filled("kgchmr(pass, {}, {})", s.number, s.onto ? "true" : "false"));
     case Kind::Read:
     case Kind::Write:
     case Kind::Display:
-      if (!s.updated)
-        steps.push_back(filled("kgscrs(pass, {});", s.item));  // updated data are written by the run
-      break;
+      if (s.updated) return;  // the run writes updated data
+      return step(filled("kgscrs(pass, {})", s.item), s.kind == Kind::Read    ? "read "
+                                                      : s.kind == Kind::Write ? "write "
+                                                                              : "display ");
     case Kind::ZeroDivide: {
       const char* const what = s.zeroByZero ? "Zero" : "Nonzero";
-      steps.push_back(filled("frame::defaultFor{}ByZero(pass, {});", what, s.value));
-      break;
+      driver.steps.push_back(filled("frame::defaultFor{}ByZero(pass, {});", what, s.value));
+      return;
     }
     default:
       StatementWriter(model, s).write(driver.routines);
-      steps.push_back(routineName(s.routine) + "(pass);");
+      step(routineName(s.routine) + "(pass)");
   }
 }
 
@@ -286,13 +303,14 @@ std::vector<DriverCode> equationDrivers(const language::Model& model) {
       driver.steps.push_back(filled("frame::equation(pass, {});", quoted(equation.name)));
       for (const language::Submatrix& part : equation.submatrices) {
         ++place;
+        std::string call = routineName(part.routine) + "(pass)";
         if (part.record) {
-          driver.steps.push_back(filled("kgcsm2(pass, {}, {}, {}, {});", equation.number, part.variable,
-                                        place, coefficientOfRecord(part.coefficient)));
-          continue;
+          call = filled("kgcsm2(pass, {}, {}, {}, {})", equation.number, part.variable, place,
+                        coefficientOfRecord(part.coefficient));
+        } else {
+          addSubmatrix(model, equation, part, place, driver.routines);
         }
-        addSubmatrix(model, equation, part, place, driver.routines);
-        driver.steps.push_back(routineName(part.routine) + "(pass);");
+        driver.steps.push_back(filled("{};  // {}", call, numbered(model.variables, part.variable).name));
       }
     }
   }
