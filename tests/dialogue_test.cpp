@@ -39,7 +39,7 @@ class DialogueTest : public TradeEconomy {
     if (!code.empty()) return code;
     std::string rest, statements;
     if (std::getline(lines, rest)) return "Not read: " + rest;
-    for (const Statement& statement : ovcm::statements) statements += statement.text + '\n';
+    for (const Instruction& statement : ovcm::statements) statements += statement.text + '\n';
     return statements;
   }
 

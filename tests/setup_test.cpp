@@ -44,7 +44,7 @@ struct Reading {
   }
   std::vector<std::string> texts() const {
     std::vector<std::string> result;
-    for (const Statement& statement : ovcm::statements) result.push_back(statement.text);
+    for (const Instruction& statement : ovcm::statements) result.push_back(statement.text);
     return result;
   }
   std::string code, told;
@@ -103,7 +103,8 @@ TEST(CommandFile, RefusesLongLinesAndControlCharacters) {
 TEST(CommandFile, GivesEachStatementOnce) {
   const Reading file("exogenous a ; shock x = 3 ; endogenous b ; exog c ; steps = 2 4 6 ;");
   std::vector<std::string> order;
-  for (const Statement* statement : takeAll({"endogenous", "exogenous"})) order.push_back(statement->word(2));
+  for (const Instruction* statement : takeAll({"endogenous", "exogenous"}))
+    order.push_back(statement->word(2));
   EXPECT_THAT(order, ElementsAre("a", "b", "c"));
   EXPECT_FALSE(isGiven("exogenous"));
   EXPECT_TRUE(isGiven("Shock"));

@@ -74,7 +74,7 @@ class ArgumentReader {
 
 }  // namespace
 
-NamedArguments cmgas(const Statement& statement, std::size_t word) {
+NamedArguments cmgas(const Instruction& statement, std::size_t word) {
   Routine here{"CMGAS"};
   const std::string& first = statement.word(word);
   std::string text = first.substr(first.find('('));

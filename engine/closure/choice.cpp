@@ -25,7 +25,7 @@ bool isDigit(char c) {
 /// The numbers of a list such as "1-3 , 7 9". They may come spread over several words.
 class NumberList {
  public:
-  NumberList(const Statement& statement, std::size_t word, int variable) : variable_(variable) {
+  NumberList(const Instruction& statement, std::size_t word, int variable) : variable_(variable) {
     for (next_ = word; next_ <= statement.words.size(); ++next_) {
       const std::string& piece = statement.word(next_);
       if (piece.find_first_not_of("0123456789-,") != std::string::npos) break;
@@ -95,7 +95,7 @@ std::optional<std::vector<int>> positionsOf(const NamedArguments::Argument& argu
 }
 
 /// The components that the arguments at a word pick, the first argument running fastest.
-std::vector<int> clcmpa(const Statement& statement, std::size_t word,
+std::vector<int> clcmpa(const Instruction& statement, std::size_t word,
                         const std::vector<NamedArguments::Argument>& arguments, int variable) {
   Routine here{"CLCMPA"};
   const int expected = rxinc1::vcnind(variable);
@@ -128,7 +128,7 @@ std::vector<int> clcmpa(const Statement& statement, std::size_t word,
   return components;
 }
 
-int existingVariable(const Statement& statement, std::size_t word, std::string_view name) {
+int existingVariable(const Instruction& statement, std::size_t word, std::string_view name) {
   const int variable = variableNamed(name);
   if (variable > 0) return variable;
   cmsep(statement, word);
@@ -136,7 +136,7 @@ int existingVariable(const Statement& statement, std::size_t word, std::string_v
   fail("E-Unknown variable");
 }
 
-Choice choiceByArguments(const Statement& statement, std::size_t word) {
+Choice choiceByArguments(const Instruction& statement, std::size_t word) {
   const std::string& text = statement.word(word);
   const std::size_t open = text.find('(');
   if (open == 0) {
@@ -172,7 +172,7 @@ int variableNamed(std::string_view name) {
   return 0;
 }
 
-Choice readChoice(const Statement& statement, std::size_t word) {
+Choice readChoice(const Instruction& statement, std::size_t word) {
   if (statement.word(word).find('(') != std::string::npos) return choiceByArguments(statement, word);
   Choice choice;
   choice.variable = existingVariable(statement, word, statement.word(word));
@@ -221,7 +221,7 @@ void tellChosen(const std::string& name, std::vector<int> chosen, int all, std::
 
 }  // namespace
 
-Change cai1v2(const Statement& statement, const Choice& choice, std::string_view what, Selection& selection,
+Change cai1v2(const Instruction& statement, const Choice& choice, std::string_view what, Selection& selection,
               const Selection* among, std::string_view amongWhat) {
   Routine here{"CAI1V2"};
   const int v = choice.variable;

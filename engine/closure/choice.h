@@ -20,7 +20,7 @@ struct Choice {
 
 /// Reads the item that begins at a word. What can't be read is shown in its statement, explained, and ends
 /// the run.
-Choice readChoice(const Statement& statement, std::size_t word);
+Choice readChoice(const Instruction& statement, std::size_t word);
 
 /// How the components that a choice picks change a selection.
 struct Change {
@@ -30,7 +30,7 @@ struct Change {
 
 /// Adds a choice to a selection and tells the user: "(All components of 'x' chosen to be exogenous.)". among:
 /// only these components may be chosen; amongWhat names them.
-Change cai1v2(const Statement& statement, const Choice& choice, std::string_view what, Selection& selection,
+Change cai1v2(const Instruction& statement, const Choice& choice, std::string_view what, Selection& selection,
               const Selection* among = nullptr, std::string_view amongWhat = {});
 
 /// Component numbers as users read them, runs as "1 - 5", in lines of the terminal.

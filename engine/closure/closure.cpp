@@ -43,7 +43,7 @@ class ClosureBuilder {
     if (!modifies) kgcpbc(exogenous_, endogenous_);
   }
 
-  void carryOut(const Statement& statement) {
+  void carryOut(const Instruction& statement) {
     const std::string& keyword = statement.word(1);
     if (keyword == "swap") {
       encksw(statement);
@@ -56,10 +56,10 @@ class ClosureBuilder {
   void finish() const;
 
  private:
-  void giveStatus(const Statement& statement, bool outside);
+  void giveStatus(const Instruction& statement, bool outside);
   void giveRest(bool outside);
-  void encksw(const Statement& statement);
-  void checkSide(const Statement& statement, const Choice& side, const char* name, char expected) const;
+  void encksw(const Instruction& statement);
+  void checkSide(const Instruction& statement, const Choice& side, const char* name, char expected) const;
   char status(int v, int c) const { return exogenous_.has(v, c) ? 'x' : endogenous_.has(v, c) ? 'n' : 'u'; }
   void setStatus(int v, int c, char to) {
     exogenous_.set(v, c, to == 'x');
@@ -71,7 +71,7 @@ class ClosureBuilder {
   bool modifies_;
 };
 
-void ClosureBuilder::giveStatus(const Statement& statement, bool outside) {
+void ClosureBuilder::giveStatus(const Instruction& statement, bool outside) {
   Selection &to = outside ? exogenous_ : endogenous_, &from = outside ? endogenous_ : exogenous_;
   const char* const what = outside ? "exogenous" : "endogenous";
   for (std::size_t word = 2; statement.word(word) != ";";) {
@@ -108,7 +108,7 @@ void ClosureBuilder::giveRest(bool outside) {
 }
 
 /// One side of a swap, with the numbers of all its components.
-Choice swapSide(const Statement& statement, std::size_t word, const Selection& closure) {
+Choice swapSide(const Instruction& statement, std::size_t word, const Selection& closure) {
   Choice side = readChoice(statement, word);
   if (!closure.offers(side.variable)) {
     cmsep(statement, word);
@@ -121,7 +121,7 @@ Choice swapSide(const Statement& statement, std::size_t word, const Selection& c
 }
 
 /// Both sides of a swap must be as long, and each of one status throughout; they then change places.
-void ClosureBuilder::encksw(const Statement& statement) {
+void ClosureBuilder::encksw(const Instruction& statement) {
   Routine here{"ENCKSW"};
   const Choice left = swapSide(statement, 2, exogenous_);
   expectWord(statement, left.next, "=");
@@ -147,7 +147,7 @@ void ClosureBuilder::encksw(const Statement& statement) {
 }
 
 /// Fails unless all components of one side of a swap have the status that they need.
-void ClosureBuilder::checkSide(const Statement& statement, const Choice& side, const char* name,
+void ClosureBuilder::checkSide(const Instruction& statement, const Choice& side, const char* name,
                                char expected) const {
   const int v = side.variable;
   const auto shown = [v](int c) {
@@ -258,7 +258,7 @@ void checkAlone(const OldClosureForm& form) {
   fail("E-Error in command file input");
 }
 
-Selection closureOf(const OldClosureForm& form, const Statement& statement) {
+Selection closureOf(const OldClosureForm& form, const Instruction& statement) {
   const std::string& kind = statement.word(form.kind);
   if (sameName(kind, "solution")) {
     say("\nSOLUTION FILE TO BE USED\n------------------------");
@@ -280,7 +280,7 @@ Selection closureOf(const OldClosureForm& form, const Statement& statement) {
 /// Begins with the closure of an earlier run if the Command file names one; answers by which statement.
 const OldClosureForm* takeOldClosure() {
   for (const OldClosureForm& form : oldClosureForms) {
-    const Statement* const statement = cmgnck(form.phrase);
+    const Instruction* const statement = cmgnck(form.phrase);
     if (!statement) continue;
     if (form.withPivots && setup::options.solving.transpose) {
       say("\n Cannot use LU file here. Can only take closure from it.");
@@ -314,7 +314,7 @@ void enini() {
   const OldClosureForm* const old = takeOldClosure();
   if (!old || old->modifies) {
     ClosureBuilder builder(old != nullptr);
-    for (const Statement* statement : takeAll(closureKeywords)) builder.carryOut(*statement);
+    for (const Instruction* statement : takeAll(closureKeywords)) builder.carryOut(*statement);
     builder.finish();
   }
   if (!ensum(closure::exogenous)) refuseClosure();
@@ -353,7 +353,7 @@ void uxesv() {
     return withSuffix(fileNameIn(name, ovsuf("env")), ovsuf("env"));
   };
   const std::string name = fullName(*wanted);
-  for (const Statement& statement : ovcm::statements) {
+  for (const Instruction& statement : ovcm::statements) {
     if (statement.word(1) != "modify" || !sameName(statement.word(4), "environment")) continue;
     std::error_code none;
     if (!std::filesystem::equivalent(fullName(statement.word(6)), name, none)) continue;

@@ -12,7 +12,7 @@ namespace {
 
 /// What stands in quotes after a keyword: header "TARF". Nothing without the keyword, else moves on behind
 /// it.
-std::string textAfter(const Statement& statement, std::string_view keyword, std::size_t longest,
+std::string textAfter(const Instruction& statement, std::string_view keyword, std::size_t longest,
                       std::size_t& word) {
   std::string_view text = statement.word(word);
   if (!sameName(text.substr(0, keyword.size()), keyword)) return {};
@@ -35,7 +35,7 @@ std::string textAfter(const Statement& statement, std::string_view keyword, std:
 
 }  // namespace
 
-FileReference readFileReference(const Statement& statement, std::size_t word) {
+FileReference readFileReference(const Instruction& statement, std::size_t word) {
   expectWord(statement, word, "file");
   FileReference reference{fileNameAt(statement, word + 1), {}, {}, word + 2};
   reference.header = textAfter(statement, "header", 4, reference.next);
@@ -58,7 +58,7 @@ har::Reals valuesOnFile(const FileReference& reference) {
   fail("E - error reading slice of header array");
 }
 
-Choice choiceByValues(const Statement& statement, std::size_t word) {
+Choice choiceByValues(const Instruction& statement, std::size_t word) {
   Choice choice;
   choice.word = word;
   choice.all = false;

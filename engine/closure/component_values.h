@@ -14,10 +14,10 @@ struct FileReference {
   std::string slice;     ///< only the values at this element of one of the array's sets
   std::size_t next = 0;  ///< first word after it
 };
-FileReference readFileReference(const Statement& statement, std::size_t word);
+FileReference readFileReference(const Instruction& statement, std::size_t word);
 
 /// The values there, in the order of components.
 har::Reals valuesOnFile(const FileReference& reference);
 
 /// x = zero|nonzero|positive|negative value on file ...: the components whose values are so.
-Choice choiceByValues(const Statement& statement, std::size_t word);
+Choice choiceByValues(const Instruction& statement, std::size_t word);

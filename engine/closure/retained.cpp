@@ -20,12 +20,12 @@ class ComponentChooser {
       : what_(what), candidates_(candidates), chosen_(candidates.components.variables()) {}
 
   /// Takes in a list that begins at a word and answers which word ends it: ";", or "=" before a description.
-  std::size_t read(const Statement& statement, std::size_t word) {
+  std::size_t read(const Instruction& statement, std::size_t word) {
     while (statement.word(word) != ";" && statement.word(word) != "=") word = readItem(statement, word);
     return word;
   }
   /// Takes in one item of a list, and answers which word follows it.
-  std::size_t readItem(const Statement& statement, std::size_t word) {
+  std::size_t readItem(const Instruction& statement, std::size_t word) {
     const char first = statement.word(word).front();
     return first == '%'   ? carryOut(statement, word)
            : first == '(' ? chooseBySets(statement, word)
@@ -35,7 +35,7 @@ class ComponentChooser {
   Selection& chosen() { return chosen_; }
 
  private:
-  std::size_t carryOut(const Statement& statement, std::size_t word) {
+  std::size_t carryOut(const Instruction& statement, std::size_t word) {
     const std::string& command = statement.word(word);
     if (sameName(command, "%all")) {
       chosen_ = candidates_.components;
@@ -55,7 +55,7 @@ class ComponentChooser {
   }
 
   /// (COM,IND): all variables with just these arguments.
-  std::size_t chooseBySets(const Statement& statement, std::size_t word) {
+  std::size_t chooseBySets(const Instruction& statement, std::size_t word) {
     std::string text = statement.word(word);
     std::size_t next = word + 1;
     while (text.back() != ')' && next < statement.words.size()) text += statement.word(next++);
@@ -78,7 +78,7 @@ class ComponentChooser {
     return next;
   }
 
-  bool chooseWhere(const Statement& statement, std::size_t word, const std::vector<int>& sets) {
+  bool chooseWhere(const Instruction& statement, std::size_t word, const std::vector<int>& sets) {
     bool any = false;
     for (const int v : chosen_.variables()) {
       bool fits = rxinc1::vcnind(v) == static_cast<int>(sets.size()) && candidates_.components.count(v) > 0;
@@ -95,7 +95,7 @@ class ComponentChooser {
     return any;
   }
 
-  std::size_t chooseByName(const Statement& statement, std::size_t word) {
+  std::size_t chooseByName(const Instruction& statement, std::size_t word) {
     const Choice choice = readChoice(statement, word);
     if (choose(statement, choice).already > 0) {
       cmsep(statement, word);
@@ -105,7 +105,7 @@ class ComponentChooser {
     return choice.next;
   }
 
-  Change choose(const Statement& statement, const Choice& choice) {
+  Change choose(const Instruction& statement, const Choice& choice) {
     return cai1v2(statement, choice, what_, chosen_, &candidates_.components, candidates_.what);
   }
 
@@ -125,20 +125,20 @@ Selection cmchss(std::string_view purpose, const Candidates& candidates, const S
   const auto statements = takeAll({purpose});
   ComponentChooser chooser(purpose, candidates);
   if (statements.empty()) chooser.chosen() = otherwise;
-  for (const Statement* statement : statements)
+  for (const Instruction* statement : statements)
     expectWord(*statement, chooser.read(*statement, wordsOf(purpose).size() + 1), ";");
   tellTotal(purpose, chooser.chosen());
   return std::move(chooser.chosen());
 }
 
-Selection chosenComponents(const Statement& list, std::size_t& word, std::string_view purpose,
+Selection chosenComponents(const Instruction& list, std::size_t& word, std::string_view purpose,
                            const Candidates& candidates) {
   ComponentChooser chooser(purpose, candidates);
   word = chooser.readItem(list, word);
   return std::move(chooser.chosen());
 }
 
-DescribedChoice cmchss(const Statement& subtotal, const Candidates& candidates) {
+DescribedChoice cmchss(const Instruction& subtotal, const Candidates& candidates) {
   Routine here{"CMCHSS"};
   constexpr std::string_view what = "summed over";
   ComponentChooser chooser(what, candidates);

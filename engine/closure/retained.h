@@ -19,7 +19,7 @@ Selection cmchss(std::string_view purpose, const Candidates& candidates, const S
 
 /// The components that one item of a typed list names. It begins at the word, which moves on to the next
 /// item.
-Selection chosenComponents(const Statement& list, std::size_t& word, std::string_view purpose,
+Selection chosenComponents(const Instruction& list, std::size_t& word, std::string_view purpose,
                            const Candidates& candidates);
 
 /// The components that a subtotal statement names, and the description behind its "=".
@@ -27,4 +27,4 @@ struct DescribedChoice {
   Selection components;
   std::string description;
 };
-DescribedChoice cmchss(const Statement& subtotal, const Candidates& candidates);
+DescribedChoice cmchss(const Instruction& subtotal, const Candidates& candidates);

@@ -36,7 +36,7 @@ std::vector<float> uniform(const ValuePart& part) {
 
 /// Numbers up to the end of the statement; 3*1.5 stands for three of them.
 std::vector<float> listed(const ValuePart& part) {
-  const Statement& statement = part.statement;
+  const Instruction& statement = part.statement;
   const std::string& name = rxinc1::vcnam(part.choice.variable);
   std::vector<float> values;
   std::size_t word = part.word;

@@ -10,7 +10,7 @@ enum class Meaning { Shock, FinalLevel, Change, PercentChange, Rate };
 
 /// The value part of a shock statement: uniform 5, a list, a file or a coefficient.
 struct ValuePart {
-  const Statement& statement;
+  const Instruction& statement;
   std::size_t word;      ///< where it begins
   const Choice& choice;  ///< the components that are shocked
   bool selecting;  ///< "select from": values for the whole variable, of which the shocked ones are picked

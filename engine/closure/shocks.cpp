@@ -82,13 +82,13 @@ class ShockList {
                                   "\"Shock <x> = select from ..\" not ok if <x> has none exogenous")
                                 .value_or(false);
   }
-  void carryOut(const Statement& statement, const ShockKeyword& keyword);
+  void carryOut(const Instruction& statement, const ShockKeyword& keyword);
   void shockByZero();
   void finish() const;
 
  private:
-  void choose(const Statement& statement, Choice& choice, Family family);
-  void refuseRepeated(const Statement& statement, const Choice& choice, Family family) const;
+  void choose(const Instruction& statement, Choice& choice, Family family);
+  void refuseRepeated(const Instruction& statement, const Choice& choice, Family family) const;
   bool noneExogenous(const Choice& choice, bool selecting) const;
   void convert(ShockValues& given, const Choice& choice, const ShockKeyword& keyword) const;
   void take(int v, int c, float value, Family family);
@@ -100,7 +100,7 @@ class ShockList {
   bool acceptsNoneExogenous_;
 };
 
-void ShockList::refuseRepeated(const Statement& statement, const Choice& choice, Family family) const {
+void ShockList::refuseRepeated(const Instruction& statement, const Choice& choice, Family family) const {
   cmsep(statement, choice.word);
   const std::string& name = rxinc1::vcnam(choice.variable);
   switch (family) {
@@ -137,7 +137,7 @@ bool ShockList::noneExogenous(const Choice& choice, bool selecting) const {
   fail("E-Invalid shock statement");
 }
 
-void ShockList::choose(const Statement& statement, Choice& choice, Family family) {
+void ShockList::choose(const Instruction& statement, Choice& choice, Family family) {
   const int v = choice.variable;
   const Change change = cai1v2(statement, choice, familyNames[static_cast<std::size_t>(family)],
                                given(family), &closure::exogenous, "exogenous");
@@ -191,7 +191,7 @@ void ShockList::convert(ShockValues& given, const Choice& choice, const ShockKey
   echo(given.values);
 }
 
-void ShockList::carryOut(const Statement& statement, const ShockKeyword& keyword) {
+void ShockList::carryOut(const Instruction& statement, const ShockKeyword& keyword) {
   Choice choice = readChoice(statement, 2);
   expectWord(statement, choice.next, "=");
   std::size_t word = choice.next + 1;
@@ -250,7 +250,7 @@ void ShockList::finish() const {
 }
 
 /// Whether the values of a plain shock statement come from a coefficient, or are rates.
-bool needsCoefficients(const Statement& statement) {
+bool needsCoefficients(const Instruction& statement) {
   const auto equals = std::ranges::find(statement.words, "=");
   auto word = static_cast<std::size_t>(equals - statement.words.begin()) + 2;
   if (sameName(statement.word(word), "select")) word += 2;
@@ -264,7 +264,7 @@ bool areShocksGiven() {
 }
 
 bool shocksNeedCoefficients() {
-  return ovcm::isBeingMade || std::ranges::any_of(ovcm::statements, [](const Statement& statement) {
+  return ovcm::isBeingMade || std::ranges::any_of(ovcm::statements, [](const Instruction& statement) {
            const auto keyword = std::ranges::find(keywords, statement.word(1), &ShockKeyword::keyword);
            return keyword != keywords.end() &&
                   (keyword->meaning != Meaning::Shock || needsCoefficients(statement));
@@ -282,7 +282,7 @@ void kgshk() {
     any = true;
     if (keyword.heading)
       say("\n {}\n {}\n", keyword.heading, std::string(std::string_view(keyword.heading).size(), '-'));
-    for (const Statement* statement : statements) list.carryOut(*statement, keyword);
+    for (const Instruction* statement : statements) list.carryOut(*statement, keyword);
   }
   if (!any && setup::options.closureAnalysis != ClosureAnalysis::None) {
     list.shockByZero();

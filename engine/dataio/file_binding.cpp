@@ -37,7 +37,7 @@ bool isUpdated(int file) {
 }
 
 /// The logical file that a statement names.
-int logicalFile(const Statement& statement, const Role& role) {
+int logicalFile(const Instruction& statement, const Role& role) {
   const std::string& name = statement.word(role.nameAt);
   for (int f = 1; f <= rxinc5::numfl; ++f) {
     if (sameName(rxinc5::fllnam(f), name)) return f;
@@ -48,7 +48,7 @@ int logicalFile(const Statement& statement, const Role& role) {
 }
 
 /// The name that a statement gives: file BASE = base.har ;
-std::string nameIn(const Statement& statement, const Role& role) {
+std::string nameIn(const Instruction& statement, const Role& role) {
   expectWord(statement, role.nameAt + 1, "=");
   std::string name = fileNameAt(statement, role.nameAt + 2);
   expectWord(statement, role.nameAt + 3, ";");
@@ -62,7 +62,7 @@ void notNeeded(const Role& role, int file) {
 
 /// Takes the names that the Command file gives for one version of the files.
 void takeNames(const Role& role) {
-  while (const Statement* statement = cmgnck(role.phrase)) {
+  while (const Instruction* statement = cmgnck(role.phrase)) {
     const int file = logicalFile(*statement, role);
     const std::string& logicalName = rxinc5::fllnam(file);
     std::string& name = rxinc5::afn(file)[role.slot];
@@ -274,7 +274,7 @@ std::string stemOf(const std::string& name) {
 /// stays in memory, so that other names of intermediate files aren't needed.
 void bindIntermediate(const Options& options, std::vector<UsedFile>& files) {
   Store<std::string> stems(rxinc5::numfl);
-  while (const Statement* statement = cmgnck("intermediate file")) {
+  while (const Instruction* statement = cmgnck("intermediate file")) {
     std::string& stem = stems(logicalFile(*statement, updated));
     if (!stem.empty()) {
       cmsep(*statement, updated.nameAt);

@@ -8,7 +8,7 @@ namespace {
 std::vector<std::string> readIdentity() {
   const std::string name = takeWord("model =").value_or("").substr(0, 8);
   const int version = takeInteger("version =").value_or(1);
-  const Statement* const statement = cmgnck("identifier =");
+  const Instruction* const statement = cmgnck("identifier =");
   const std::string identifier = statement ? statement->textFrom(3).substr(0, 60) : "";
   say(" (Model is '{}'.   Version number is {}.)", name, version);
   if (!identifier.empty()) say(" (Model identifier is\b '{}'.)", identifier);

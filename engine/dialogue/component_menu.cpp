@@ -37,7 +37,7 @@ void tell(const Selection& selection, std::string_view heading) {
 }
 
 /// The components that a single item names.
-Selection chosenBy(const Statement& item, std::string_view purpose, const Candidates& candidates) {
+Selection chosenBy(const Instruction& item, std::string_view purpose, const Candidates& candidates) {
   std::size_t word = 1;
   Selection chosen = chosenComponents(item, word, purpose, candidates);
   expectWord(item, word, ";");
@@ -52,7 +52,7 @@ Selection chgcn(int v, const Candidates& candidates, std::string_view purpose) {
   say("\n Type in the {} ACTUAL COMPONENT(S) of '{}' you wish to set {}.", wanted, name, purpose);
   for (std::string text = name;;) {
     text += ' ' + ovincs();
-    const Statement item = typedList(text);
+    const Instruction item = typedList(text);
     const Choice choice = readChoice(item, 1);
     expectWord(item, choice.next, ";");
     const int found = static_cast<int>(choice.components.size());
@@ -315,7 +315,7 @@ Selection chss(const Candidates& candidates, std::string_view purpose, std::stri
 Selection chasl(std::string_view text, bool some, const Candidates& candidates, std::string_view purpose) {
   Routine here{"CHASL"};
   Selection chosen(candidates.components.variables());
-  const Statement list = typedList(text);
+  const Instruction list = typedList(text);
   if (list.word(1) == ";") {
     say("\n No variables specified. (No change made.)");
     if (!settings.askAgain) fail("E-Unexpected input in non-recovery mode");

@@ -88,12 +88,12 @@ void askForCommandFile(CommandLine& line) {
 void withAnswers(Questions questions, const std::function<void()>& part) {
   for (bool again = false; ovcm::isBeingMade; again = true) {
     questions(again);
-    const std::vector<Statement> statements = ovcm::statements;
+    const std::vector<Instruction> statements = ovcm::statements;
     const Options options = setup::options;
     if (accepted(part)) return;
 
     setup::options = options;
-    std::vector<Statement> kept;
+    std::vector<Instruction> kept;
     for (std::size_t i = 0; i < statements.size(); ++i) {
       if (ovcm::statements[i].taken == statements[i].taken) kept.push_back(statements[i]);
     }
@@ -160,7 +160,7 @@ void write(TextFile& file) {
     file.writeLine(line);
     lines += 1 + static_cast<int>(std::ranges::count(line, '\n'));
   };
-  for (Statement& statement : ovcm::statements) {
+  for (Instruction& statement : ovcm::statements) {
     statement.line = lines + 1;
     if (statement.word(1) == "verbal") {
       writeLines("verbal description =\n" + statement.word(4) + ';');

@@ -27,7 +27,7 @@ using Kind = language::Statement::Kind;
 struct Output {
   axs::DataStatement record;
   std::vector<language::Argument> arguments;
-  Statement source;  ///< in the Command file
+  Instruction source;  ///< in the Command file
 };
 struct Transfer {
   int number;
@@ -58,7 +58,7 @@ int addItem(std::string_view letters, int numberOfKind, bool postSimulation,
   return ++numig;
 }
 
-void addOutput(const language::Model& model, language::Statement statement, const Statement& source) {
+void addOutput(const language::Model& model, language::Statement statement, const Instruction& source) {
   using namespace rxinc5;
   const std::vector<int> needs{language::quantityNumber(statement)};
   if (statement.kind == Kind::Write) {
@@ -83,7 +83,7 @@ void addTransfer(const language::Statement& statement) {
 }
 
 /// Enters what a statement has added to the model in the registry.
-void enterNew(const language::Model& model, std::size_t firstStatement, const Statement& source) {
+void enterNew(const language::Model& model, std::size_t firstStatement, const Instruction& source) {
   using namespace rxinc5;
   for (auto i = static_cast<std::size_t>(numfl); i < model.files.size(); ++i) language::enter(model.files[i]);
   for (auto i = static_cast<std::size_t>(numst); i < model.sets.size(); ++i) {
@@ -152,7 +152,7 @@ void kgpeac() {
   language::Scanner scanner("", language::Dialect::CommandFile);
   Reader reader(model, scanner);
   bool ok = true;
-  for (const Statement* statement :
+  for (const Instruction* statement :
        takeAll({"xfile", "xset", "xsubset", "xwrite", "xdisplay", "xtransfer", "xpostsim"})) {
     const std::string& keyword = statement->words.front();
     scanner = language::Scanner(statement->text, language::Dialect::CommandFile, keyword.size());

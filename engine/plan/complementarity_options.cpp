@@ -74,7 +74,7 @@ struct Setting {
   std::optional<float> general, expression, variable;
 };
 
-[[noreturn]] void refuse(const Statement& statement, std::size_t word, const std::string& why,
+[[noreturn]] void refuse(const Instruction& statement, std::size_t word, const std::string& why,
                          std::string_view code) {
   cmsep(statement, word);
   say("{}", why);
@@ -89,7 +89,7 @@ constexpr ToleranceKind toleranceKinds[] = {{"tolerance", &Setting::general},
                                             {"expression_tolerance", &Setting::expression},
                                             {"variable_tolerance", &Setting::variable}};
 
-void readTolerance(const Statement& statement, const ToleranceKind& kind, std::vector<Setting>& settings) {
+void readTolerance(const Instruction& statement, const ToleranceKind& kind, std::vector<Setting>& settings) {
   const std::optional<float> value = ovchtr(statement.word(4));
   if (!value) {
     refuse(statement, 4, " Expected real value for complementarity tolerance",
@@ -121,7 +121,7 @@ void kgcpbt() {
   Routine here{"KGCPBT"};
   std::vector<Setting> settings(static_cast<std::size_t>(rxcomp::numcp) + 1);
   for (const ToleranceKind& kind : toleranceKinds) {
-    for (const Statement* statement : takeAll({filled("complementarity {} =", kind.name)})) {
+    for (const Instruction* statement : takeAll({filled("complementarity {} =", kind.name)})) {
       readTolerance(*statement, kind, settings);
     }
   }

@@ -51,7 +51,7 @@ void readDeemedInaccurate() {
   options.automatic.refusesLast = takeWord("aafllast =").has_value();
   if (const std::optional<int> subinterval = takeInteger("csifludexsi ="))
     options.automatic.brokenOff.emplace_back(*subinterval, mostCalculations + 1);
-  if (const Statement* const statement = cmgnck("csiflud =")) {
+  if (const Instruction* const statement = cmgnck("csiflud =")) {
     const std::vector<std::string> place = statement->wordsFrom(3);
     if (place.size() != 2) fail("E-Expect two integers after \"-csiflud=\"");
     options.automatic.brokenOff.emplace_back(*ovctip(place[0]), *ovctip(place[1]));
@@ -103,13 +103,13 @@ const Option initialRangeTest[] = {
 };
 
 /// Says what is wrong with the steps, shows their statement if there is one, and fails.
-[[noreturn]] void refuseSteps(const Statement* statement, std::string_view reason, std::string_view code) {
+[[noreturn]] void refuseSteps(const Instruction* statement, std::string_view reason, std::string_view code) {
   if (statement) cmsep(*statement, 3);
   messages::write(reason, {});
   fail(code);
 }
 
-std::vector<int> stepsOf(const Statement* statement) {
+std::vector<int> stepsOf(const Instruction* statement) {
   if (!statement) {
     if (options.automatic.on) return {2, 4, 6};
     say("\n %% Number of steps has not been specified.\n (Put a statement of the form\n"
@@ -138,7 +138,7 @@ std::vector<int> stepsOf(const Statement* statement) {
 
 /// The key -msc keeps some of the calculations: 13 the first and the third.
 void keepCalculations(std::vector<int>& steps) {
-  const Statement* const statement = cmgnck("msc =");
+  const Instruction* const statement = cmgnck("msc =");
   if (!statement) return;
   const std::string& which = statement->word(3);
   if (which.empty()) fail("E-No values after -msc= on command line");
@@ -160,7 +160,7 @@ void keepCalculations(std::vector<int>& steps) {
   }
 }
 
-void checkSteps(const Statement* statement, const std::vector<int>& steps) {
+void checkSteps(const Instruction* statement, const std::vector<int>& steps) {
   if (options.automatic.on && steps.size() != mostCalculations) {
     refuseSteps(statement,
                 " %% Three different step numbers are required if \n"
@@ -237,7 +237,7 @@ void readMethod() {
                    : letter == 'm'           ? Method::Midpoint
                                              : Method::Gragg;
   readNewtonOptions(isNewton);
-  const Statement* const statement = cmgnck("steps =");
+  const Instruction* const statement = cmgnck("steps =");
   options.steps = stepsOf(statement);
   keepCalculations(options.steps);
   checkSteps(statement, options.steps);

@@ -38,7 +38,7 @@ std::vector<Subtotal> uxuist() {
   std::vector<Subtotal> subtotals;
   const char approximate = placeOfApproximateRun();
   if (approximate == 'f') addApproximateRun(subtotals);
-  for (const Statement* statement : takeAll({"subtotal"})) {
+  for (const Instruction* statement : takeAll({"subtotal"})) {
     say("\n SHOCKED VARIABLES DEFINING SUBTOTAL NUMBER {} \n", subtotals.size() + 1);
     DescribedChoice choice = cmchss(*statement, exogenous);
     if (choice.components.total() == 0) {

@@ -22,15 +22,15 @@ bool begins(std::string_view word, std::string_view letters) {
   return sameName(word.substr(0, letters.size()), letters);
 }
 
-bool begins(const Statement& statement, const std::vector<std::string>& phrase) {
+bool begins(const Instruction& statement, const std::vector<std::string>& phrase) {
   return phrase.size() <= statement.words.size() &&
          std::equal(phrase.begin(), phrase.end(), statement.words.begin(), sameName);
 }
 
 /// The value of the first statement that begins with a phrase.
 struct Value {
-  const Statement* statement = nullptr;  ///< null when it is absent
-  std::size_t place = 0;                 ///< the value's word
+  const Instruction* statement = nullptr;  ///< null when it is absent
+  std::size_t place = 0;                   ///< the value's word
   const std::string& word() const { return statement->word(place); }
 };
 
@@ -53,7 +53,7 @@ void endValue(const Value& value, std::string_view phrase) {
     say(" Expected ';' but found '{}'.", next);
     fail("E-Error in Command file statement");
   }
-  if (const Statement* other = cmgnck(phrase)) {
+  if (const Instruction* other = cmgnck(phrase)) {
     cmsep(*other, 1);
     say("%% Found more than one command beginning with \n '{}'\n This should not happen.", phrase);
     fail("E-Repeated command not allowed here");
@@ -79,13 +79,13 @@ Value findOption(std::string_view phrase) {
 
 }  // namespace
 
-std::vector<std::string> Statement::wordsFrom(std::size_t n) const {
+std::vector<std::string> Instruction::wordsFrom(std::size_t n) const {
   return n < words.size()
              ? std::vector<std::string>(words.begin() + static_cast<std::ptrdiff_t>(n) - 1, words.end() - 1)
              : std::vector<std::string>();
 }
 
-std::string Statement::textFrom(std::size_t n) const {
+std::string Instruction::textFrom(std::size_t n) const {
   return joined(wordsFrom(n));
 }
 
@@ -98,8 +98,8 @@ void replaceStatement(const std::vector<std::string>& words) {
   ovcm::statements.push_back({words, joined(words), number});
 }
 
-Statement typedList(std::string_view text) {
-  Statement list;
+Instruction typedList(std::string_view text) {
+  Instruction list;
   while (!trimmed(text).empty()) {
     const std::string_view word = nextWord(text, "=;", true);
     if (!word.empty()) list.words.emplace_back(word);
@@ -109,9 +109,9 @@ Statement typedList(std::string_view text) {
   return list;
 }
 
-const Statement* cmgnck(std::string_view phrase) {
+const Instruction* cmgnck(std::string_view phrase) {
   const std::vector<std::string> words = wordsOf(phrase);
-  for (Statement& statement : ovcm::statements) {
+  for (Instruction& statement : ovcm::statements) {
     if (statement.taken || !begins(statement, words)) continue;
     statement.taken = true;
     return &statement;
@@ -119,17 +119,17 @@ const Statement* cmgnck(std::string_view phrase) {
   return nullptr;
 }
 
-std::vector<const Statement*> takeAll(std::initializer_list<std::string_view> phrases) {
-  std::vector<const Statement*> found;
+std::vector<const Instruction*> takeAll(std::initializer_list<std::string_view> phrases) {
+  std::vector<const Instruction*> found;
   for (const std::string_view phrase : phrases) {
-    while (const Statement* statement = cmgnck(phrase)) found.push_back(statement);
+    while (const Instruction* statement = cmgnck(phrase)) found.push_back(statement);
   }
-  std::ranges::sort(found, {}, &Statement::number);
+  std::ranges::sort(found, {}, &Instruction::number);
   return found;
 }
 
 bool isGiven(std::string_view phrase) {
-  return std::ranges::any_of(ovcm::statements, [words = wordsOf(phrase)](const Statement& statement) {
+  return std::ranges::any_of(ovcm::statements, [words = wordsOf(phrase)](const Instruction& statement) {
     return !statement.taken && begins(statement, words);
   });
 }
@@ -190,14 +190,14 @@ std::optional<bool> cmpyn(std::string_view phrase, std::string_view yesText, std
   return yes;
 }
 
-void cmsep(const Statement& statement, std::size_t n, std::string_view kind) {
+void cmsep(const Instruction& statement, std::size_t n, std::string_view kind) {
   const std::size_t before = std::min(n, statement.words.size()) - 1;
   std::size_t place = before;  // from 0; one blank before each word
   for (std::size_t i = 0; i < before; ++i) place += statement.words[i].size();
   cmsepc(statement, place, kind);
 }
 
-void cmsepc(const Statement& statement, std::size_t place, std::string_view kind) {
+void cmsepc(const Instruction& statement, std::size_t place, std::string_view kind) {
   constexpr std::size_t width = 76, middle = 38;
   const std::string& text = statement.text;
   const std::size_t last = text.size() - std::min(width, text.size());
@@ -210,7 +210,7 @@ void cmsepc(const Statement& statement, std::size_t place, std::string_view kind
   say(" [The statement begins in line {} of \b'{}'.]", statement.line, ovcm::commandFile.string());
 }
 
-void expectWord(const Statement& statement, std::size_t n, std::string_view wanted) {
+void expectWord(const Instruction& statement, std::size_t n, std::string_view wanted) {
   if (sameName(statement.word(n), wanted)) return;
   cmsep(statement, n, "Syntax");
   say("\n %% Expected '{}' but found '{}'.", wanted, statement.word(n));
@@ -253,7 +253,7 @@ std::string fileNameIn(std::string_view value, std::string_view suffix) {
   return name;
 }
 
-std::string fileNameAt(const Statement& statement, std::size_t n, std::string_view suffix) {
+std::string fileNameAt(const Instruction& statement, std::size_t n, std::string_view suffix) {
   if (n < statement.words.size()) return fileNameIn(statement.word(n), suffix);
   cmsep(statement, n, "Syntax");
   say("\n %% Expected a file name but found ';'.");

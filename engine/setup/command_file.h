@@ -14,7 +14,7 @@ namespace ovcm {
 /// One statement with its keywords spelled in full and its values as typed. Words count from one; "=" and the
 /// final ";" are words, a text in double quotes is one word with its quotes. A verbal description keeps its
 /// lines, as one word with '\n' between them.
-struct Statement {
+struct Instruction {
   std::vector<std::string> words;
   std::string text;  ///< all words with one blank between them
   int number = 0;    ///< its place among the statements of the file, from one
@@ -28,12 +28,12 @@ struct Statement {
   std::vector<std::string> wordsFrom(std::size_t n) const;
 };
 
-inline std::vector<Statement> statements;  ///< in the order of the file
-inline std::filesystem::path commandFile;  ///< where they come from; empty when the run has no Command file
-inline bool isBeingMade = false;           ///< the user's answers make the Command file
+inline std::vector<Instruction> statements;  ///< in the order of the file
+inline std::filesystem::path commandFile;    ///< where they come from; empty when the run has no Command file
+inline bool isBeingMade = false;             ///< the user's answers make the Command file
 }  // namespace ovcm
 
-using ovcm::Statement;
+using ovcm::Instruction;
 
 /// Reads the Command file and checks every statement against the known forms. All mistakes are told before it
 /// fails.
@@ -44,7 +44,7 @@ void kgrcmf(const std::filesystem::path& file);
 bool readStatements(const std::string& lines);
 
 /// A list that the user has typed, in the form of a statement, for the readers of lists.
-Statement typedList(std::string_view text);
+Instruction typedList(std::string_view text);
 
 // Phrases spell each keyword in full, in any case: "log file =", "exogenous".
 
@@ -52,10 +52,10 @@ Statement typedList(std::string_view text);
 void replaceStatement(const std::vector<std::string>& words);
 
 /// The next statement that begins with the phrase, now taken; null when there is none left.
-const Statement* cmgnck(std::string_view phrase);
+const Instruction* cmgnck(std::string_view phrase);
 
 /// Every statement that begins with one of the phrases, in the order of the file, now taken.
-std::vector<const Statement*> takeAll(std::initializer_list<std::string_view> phrases);
+std::vector<const Instruction*> takeAll(std::initializer_list<std::string_view> phrases);
 
 /// Whether a statement that nobody has taken begins with the phrase.
 bool isGiven(std::string_view phrase);
@@ -78,7 +78,7 @@ std::optional<bool> cmpyn(std::string_view phrase, std::string_view yesText, std
 std::string fileNameIn(std::string_view value, std::string_view suffix = {});
 
 /// The same for word n of a statement, which must be there.
-std::string fileNameAt(const Statement& statement, std::size_t n, std::string_view suffix = {});
+std::string fileNameAt(const Instruction& statement, std::size_t n, std::string_view suffix = {});
 
 /// A file name as it stands in a statement. One that no statement can hold is refused.
 std::string quotedName(std::string_view name);
@@ -87,10 +87,10 @@ std::string quotedName(std::string_view name);
 std::optional<std::string> kgcmrt();
 
 /// Fails unless the statement says this at word n.
-void expectWord(const Statement& statement, std::size_t n, std::string_view wanted);
+void expectWord(const Instruction& statement, std::size_t n, std::string_view wanted);
 
 /// Shows a statement with a mark under word n and tells its number and line. The caller then tells what is
 /// wrong and fails.
-void cmsep(const Statement& statement, std::size_t n, std::string_view kind = "Semantic");
+void cmsep(const Instruction& statement, std::size_t n, std::string_view kind = "Semantic");
 /// The same with the mark under a character of the statement's text.
-void cmsepc(const Statement& statement, std::size_t place, std::string_view kind = "Semantic");
+void cmsepc(const Instruction& statement, std::size_t place, std::string_view kind = "Semantic");

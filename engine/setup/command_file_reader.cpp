@@ -48,7 +48,7 @@ void breakLine(std::string& line) {
   }
 }
 
-class StatementReader {
+class InstructionReader {
  public:
   void line(std::string_view text);
   void end();
@@ -64,7 +64,7 @@ class StatementReader {
   void joinDescription();
   const std::vector<std::string>& words() const { return statement_.words; }
 
-  Statement statement_;            // the open one
+  Instruction statement_;          // the open one
   std::vector<std::string> form_;  // its form, by words
   std::size_t place_ = 0;          // of the next word in the form
   bool open_ = false;
@@ -73,7 +73,7 @@ class StatementReader {
   int line_ = 0;
 };
 
-void StatementReader::line(std::string_view text) {
+void InstructionReader::line(std::string_view text) {
   ++line_;
   if (trimmed(text).empty() && !inDescription()) return;
   if (inDescription()) {
@@ -101,7 +101,7 @@ void StatementReader::line(std::string_view text) {
   }
 }
 
-void StatementReader::word(std::string_view word) {
+void InstructionReader::word(std::string_view word) {
   if (skipping_) {
     skipping_ = word != ";";
     return;
@@ -115,7 +115,7 @@ void StatementReader::word(std::string_view word) {
   if (place != "...") ++place_;
 }
 
-void StatementReader::begin(std::string_view word) {
+void InstructionReader::begin(std::string_view word) {
   std::optional<std::string> keyword;
   for (const std::string_view form : statementForms) {
     const std::optional<std::string> found = cmmat(word, form.substr(0, form.find(' ')));
@@ -133,7 +133,7 @@ void StatementReader::begin(std::string_view word) {
 }
 
 /// Makes all words after the "=" one.
-void StatementReader::joinDescription() {
+void InstructionReader::joinDescription() {
   std::string text;
   for (std::size_t i = 3; i < words().size(); ++i) text += (i > 3 ? " " : "") + words()[i];
   breakLine(text);
@@ -141,7 +141,7 @@ void StatementReader::joinDescription() {
   statement_.words.push_back(text);
 }
 
-void StatementReader::complete() {
+void InstructionReader::complete() {
   if (inDescription() && words().size() != 4) joinDescription();
   statement_.words.emplace_back(";");
   for (const std::string& word : words()) statement_.text += (statement_.text.empty() ? "" : " ") + word;
@@ -150,13 +150,13 @@ void StatementReader::complete() {
   open_ = false;
 }
 
-void StatementReader::mistake(std::string_view what, std::string_view word) {
+void InstructionReader::mistake(std::string_view what, std::string_view word) {
   say(" %% {} '{}'", what, word);
   ok_ = open_ = false;
   skipping_ = word != ";";
 }
 
-void StatementReader::end() {
+void InstructionReader::end() {
   if (open_) {
     mistake("Last command not complete", words().front());
     say("    [It begins in line {}.]", statement_.line);
@@ -192,7 +192,7 @@ void kgrcmf(const std::filesystem::path& name) {
   LineCheck check({.name = "Command file",
                    .place = "   at character position {} of line number {}.",
                    .code = "E-Control character in Command file"});
-  StatementReader reader;
+  InstructionReader reader;
   try {
     for (std::string line; file.readLine(line);) {
       check.clean(line);
@@ -218,7 +218,7 @@ void kgrcmf(const std::filesystem::path& name) {
 
 bool readStatements(const std::string& lines) {
   const std::size_t before = ovcm::statements.size();
-  StatementReader reader;
+  InstructionReader reader;
   std::istringstream text(lines);
   for (std::string line; std::getline(text, line);) reader.line(line);
   reader.end();

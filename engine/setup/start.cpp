@@ -78,7 +78,7 @@ bool isInput(const fs::path& name) {
     std::error_code different;
     return fs::equivalent(name, other, different);
   };
-  const auto names = [&isSame](const Statement& statement) {
+  const auto names = [&isSame](const Instruction& statement) {
     return statement.words[0] != "log" &&
            std::ranges::find(statement.words, "file") != statement.words.end() &&
            std::ranges::any_of(statement.words,
@@ -212,7 +212,7 @@ void takeKey(const std::string& word) {
 /// Debug switches that the Command file sets.
 void cmdbop() {
   Routine here{"CMDBOP"};
-  const Statement* const statement = cmgnck("debug options =");
+  const Instruction* const statement = cmgnck("debug options =");
   if (!statement) return;
   const std::vector<std::string> words = statement->wordsFrom(4);
   for (std::size_t i = 0; i < words.size(); ++i) {
