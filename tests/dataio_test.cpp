@@ -30,6 +30,7 @@
 #include "statements/storage.h"
 #include "support/answers.h"
 #include "support/failure.h"
+#include "support/run_position.h"
 #include "support/settings.h"
 #include "tables.h"
 
@@ -648,7 +649,7 @@ TEST_F(ShopTest, UpdatedFilesServeAsDataOfTheNextRun) {
     made.values.push_back(values);
   }
   useData(made);
-  writeUpdatedFiles({.method = "euler", .steps = {1}});
+  writeUpdatedFiles({.method = Method::Euler, .steps = {1}});
   for (const int calculation : {1, 2, 3}) writeUpdatedFiles({}, calculation);
 
   har::Reader file("new.har");
@@ -716,7 +717,8 @@ TEST_F(ShopTest, TheCoefficientValueFileHoldsEveryCoefficient) {
   readData();
   rxinc1::cscalc.assign(rxinc1::numcs, 'y');
   coefficientFiles.cvl = "shop.cvl";
-  kgwacv({.subinterval = 1, .calculation = 1, .pass = 1});
+  kgpf1 = {.subinterval = 1, .calculation = 1, .pass = 1};
+  kgwacv();
   finishNewFiles();
   har::Reader file("shop.cvl");
   EXPECT_THAT(file.texts("CSNM"), ElementsAre("USE", "STOCK", "RATE", "INDEX"));
@@ -735,10 +737,12 @@ TEST_F(ShopTest, ValuesBeforeAndAfterASimulationHaveTheirFiles) {
   readData();
   rxinc1::cscalc.assign(rxinc1::numcs, 'y');
   coefficientFiles = {.slc = "shop.slc", .udc = "shop.udc", .avc = "shop.avc"};
-  kgwacv({.subinterval = 1, .calculation = 1, .pass = 1});
+  kgpf1 = {.subinterval = 1, .calculation = 1, .pass = 1};
+  kgwacv();
   kg1datcv(Quantity::Coefficient, 2, std::vector<float>{7, 8});
   rxinc1::cscalc(1) = 'n';  // only the equations use it
-  kgwacv({.postSimulation = 1});
+  kgpf1 = {.postSimulation = 1};
+  kgwacv();
   finishNewFiles();
   har::Reader slc("shop.slc"), udc("shop.udc"), avc("shop.avc");
   EXPECT_THAT(slc.reals("0002").values, ElementsAre(5, 6));

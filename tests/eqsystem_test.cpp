@@ -18,6 +18,7 @@
 #include "registry/rxinc5.h"
 #include "sample_economy.h"
 #include "support/clock.h"
+#include "support/run_position.h"
 #include "support/system.h"
 #include "tarsalo/program.h"
 #include "trade_economy.h"
@@ -180,7 +181,8 @@ void releaseCoefficients() {
 
 TEST_F(SystemTest, StartsFromTheValuesOfAnEarlierRun) {
   coefficientFiles.slc = "trade.slc";
-  kgwacv({.subinterval = 1, .calculation = 1, .pass = 1});
+  kgpf1 = {.subinterval = 1, .calculation = 1, .pass = 1};
+  kgwacv();
   finishCoefficientFiles();
   const std::vector<float> use = kgcuvtv(Quantity::Coefficient, 1);
   const Store<std::string> elements = rxinc3::stel;

@@ -10,6 +10,7 @@
 #include "registry/auxiliary_files.h"
 #include "registry/rxinc1.h"
 #include "registry/rxinc5.h"
+#include "setup/options.h"
 #include "statements/pass.h"
 #include "statements/storage.h"
 #include "statements/submatrix.h"
@@ -44,7 +45,7 @@ class ModelRun : public testing::Test {
   }
 
   void runFormulas() {
-    kgrftd(kgpf1);
+    kgrftd();
     run(model().formulas);
   }
   void run(std::span<const Driver> drivers) {

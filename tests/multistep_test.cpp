@@ -54,7 +54,7 @@ TEST(Multistep, ThreeResultsAreExtrapolatedAndJudged) {
     int code, figures;
     double value;
   };
-  const Calculations gragg{{2, 4, 6}, 3, false, 0}, euler{{1, 2, 3}, 3, true, 0};
+  const Calculations gragg{{2, 4, 6}, 3, Method::Gragg, 0}, euler{{1, 2, 3}, 3, Method::Euler, 0};
   for (const Case& c : std::initializer_list<Case>{
            {gragg, {275, 291.7857f, 296.0894f}, 8, 2, 299.8013},        // X +100%
            {gragg, {20.97403f, 20.99345f, 20.99709f}, 7, 5, 21.00001},  // X +10%
@@ -69,7 +69,7 @@ TEST(Multistep, ThreeResultsAreExtrapolatedAndJudged) {
     EXPECT_NEAR(extrapolation::kgrex1(c.calculations, c.results, verdict.code), c.value,
                 2e-6 * std::abs(c.value) + 1e-9);
   }
-  EXPECT_NEAR(extrapolation::kgrex1({{2, 4}, 2, true, 0}, 233.3333f, 260), 286.6667, 1e-3);
+  EXPECT_NEAR(extrapolation::kgrex1({{2, 4}, 2, Method::Euler, 0}, 233.3333f, 260), 286.6667, 1e-3);
 }
 
 TEST(Multistep, FiguresOfAgreement) {

@@ -175,9 +175,10 @@ TEST_F(Results, SolutionFileTellsWhatWasSimulatedAndWhatCameOut) {
   prices.set(p, 1);
   const std::vector<Subtotal> subtotals{{"all shocks", closure::shocked}, {"prices", prices}};
   SolutionFile file(folder / "market.sl4");
+  const SimulationMethod method{Method::Gragg, {2, 4, 6}};
   EXPECT_FALSE(std::filesystem::exists(folder / "market.sl4"));
   file.write({variables,
-              {"gragg", {2, 4, 6}},
+              method,
               {"A test"},
               retained,
               outcome.results.front(),
@@ -210,9 +211,9 @@ TEST_F(Results, SolutionFileTellsWhatWasSimulatedAndWhatCameOut) {
 }
 
 TEST_F(Results, AccuracyFileShowsEachComponent) {
-  const extrapolation::Calculations gragg{{2, 4, 6}, 3, false, 0};
+  const extrapolation::Calculations gragg{{2, 4, 6}, 3, Method::Gragg, 0};
   kgpf1.subinterval = 1;
-  AccuracyFile file(folder / "market.xac", gragg, Method::Gragg);
+  AccuracyFile file(folder / "market.xac", gragg);
   file.beginSubinterval(false);
   file.beginVariable(w);
   const std::array results{20.97403f, 20.99345f, 20.99709f};
@@ -281,7 +282,7 @@ TEST_F(Results, ShocksMustComeOut) {
 TEST_F(Results, ComponentsThatRunAwayAreReported) {
   kgpf1 = {};
   kgpf1.subintervals = 2;
-  AccuracyPlan plan{{{1, 2, 3}, 3, true, 0}, Selection(solutionVariables())};
+  AccuracyPlan plan{{{1, 2, 3}, 3, Method::Euler, 0}, Selection(solutionVariables())};
   plan.followed.setAll(w);
   SolutionAccuracy accuracy(variables, plan);
   kgpf1.calculation = kgpf1.pass = kgpf1.steps = 1;
@@ -340,7 +341,7 @@ TEST_F(Results, CommandFileChoosesResultsAndSubtotals) {
   EXPECT_THAT(subtotals[1].components.lists().components, ElementsAre(1, 3));
   ovcm::commandFile = "market.cmf";
   kgpf1.subintervals = 4;
-  EXPECT_THAT(uxvdcf({"euler", {3, 5}}),
+  EXPECT_THAT(uxvdcf({Method::Euler, {3, 5}}),
               ElementsAre("Two", "lines", "[Solution method is euler. Steps = 3,5. 4 subintervals.]",
                           "[CMF file: market.cmf]"));
 }
@@ -361,7 +362,7 @@ TEST_F(Results, ValuesAreTestedAgainstTheirRange) {
 }
 TEST_F(Results, SubtotalsAddUpWhereResultsShowNoPattern) {
   kgpf1 = {};
-  AccuracyPlan plan{{{2, 4, 6}, 3, false, 0}, Selection(solutionVariables())};
+  AccuracyPlan plan{{{2, 4, 6}, 3, Method::Gragg, 0}, Selection(solutionVariables())};
   SolutionAccuracy accuracy(variables, plan);
   struct Case {
     std::array<float, 3> first, second;

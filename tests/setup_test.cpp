@@ -16,11 +16,13 @@
 #include "registry/rxinc1.h"
 #include "registry/rxinc5.h"
 #include "setup/command_file.h"
+#include "setup/options.h"
 #include "setup/start.h"
 #include "statements/storage.h"
 #include "support/assertions.h"
 #include "support/failure.h"
 #include "support/log.h"
+#include "support/run_position.h"
 #include "support/settings.h"
 
 namespace {
@@ -177,7 +179,9 @@ struct SmallModel {
   }
   /// The numbers of the statements that run.
   static std::vector<int> plan(RunPosition position, const Options& options) {
-    kgrftd(position, options);
+    kgpf1 = position;
+    setup::options = options;
+    kgrftd();
     std::vector<int> result;
     for (int i = 1; i <= rxinc5::numig; ++i) {
       if (rxinc5::doig(i) == 'y') result.push_back(i);

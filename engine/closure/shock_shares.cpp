@@ -38,7 +38,7 @@ namespace {
 
 /// Whether a percentage-change shock brings a level to exactly zero before a step that must go on from there.
 void refuseZeroLevel(const Shock& shock, int steps, int subintervals, Method method) {
-  const int passes = method == Method::Gragg ? steps + 1 : steps;
+  const int passes = passesOf(method, steps);
   for (int subinterval = 1; subinterval <= subintervals; ++subinterval) {
     for (int done = subinterval > 1 ? 0 : 1; done < passes; ++done) {
       const double all = static_cast<double>(steps) * subintervals;

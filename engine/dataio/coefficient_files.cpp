@@ -15,6 +15,7 @@
 #include "support/failure.h"
 #include "support/names.h"
 #include "support/numbers.h"
+#include "support/run_position.h"
 
 namespace {
 
@@ -222,11 +223,11 @@ void kgwavc() {
 
 }  // namespace
 
-void kgwacv(const RunPosition& position) {
+void kgwacv() {
   Routine here{"KGWACV"};
   const har::Unnoticed unnoticed;
   const bool simulates = !coefficientFiles.slc.empty();
-  if (position.isFirstPass()) {
+  if (kgpf1.isFirstPass()) {
     const std::string& name = simulates ? coefficientFiles.slc : coefficientFiles.cvl;
     if (name.empty()) return;
     if (simulates) {
@@ -237,8 +238,8 @@ void kgwacv(const RunPosition& position) {
     before.emplace(begin(name, simulates ? "when SL4 and SLC files created" : "when CVL file created"));
     describeCoefficients(*before);
     writeValues(*before, false, false);
-  } else if (position.postSimulation == 1 || position.postSimulation == 3) {
-    const bool ofReports = position.postSimulation == 3;
+  } else if (kgpf1.postSimulation == 1 || kgpf1.postSimulation == 3) {
+    const bool ofReports = kgpf1.postSimulation == 3;
     if (before && ofReports) say("\n (Completing the Solution Coefficients (SLC) file.)");
     if (before) writeValues(*before, ofReports, !ofReports);
     if (coefficientFiles.udc.empty()) return;

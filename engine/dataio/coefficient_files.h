@@ -7,7 +7,6 @@
 
 #include "dataio/history.h"
 #include "harfile/header_array.h"
-#include "support/run_position.h"
 
 /// Their names, empty for those that this run doesn't write. Written while the run is set up.
 struct CoefficientFiles {
@@ -18,7 +17,7 @@ inline CoefficientFiles coefficientFiles;
 
 /// Writes what is due after the formulas of a pass: values before the simulation on the first pass, updated
 /// values and those of the reports on the passes after it.
-void kgwacv(const RunPosition& position = kgpf1);
+void kgwacv();
 
 /// Adds an array to the file of the values before the simulation, if this run writes one.
 void addToCoefficientFile(const har::Header& header, const std::vector<float>& values);

@@ -4,13 +4,12 @@
 
 #include "dataio/history.h"
 #include "harfile/header_array.h"
-#include "setup/options.h"
 #include "support/text_file.h"
 
 /// Binds the logical files to real ones from the Command file or by asking, once before the first pass, and
 /// opens each to prove that it can be used. The names stand in rxinc5::afn: 1 the file itself, 2 its updated
 /// version, 5 to 7 the data of multi-step calculations 1 to 3 if the user wants them.
-void kgoadf(const Options& options = setup::options);
+void kgoadf();
 
 /// Ends the writes of a pass, after its formulas and extra statements: new files that nothing more is written
 /// to are finished.

@@ -1,15 +1,7 @@
 #pragma once
 // Versions of the data. The first pass of a run takes all data from the files. From then on data stay in
 // memory: what no update changes keeps its place, and new values of the rest stand in the update arrays
-// (ssutp) until the next pass takes them. The driver moves between versions:
-//
-//   before each further pass of a multi-step calculation                      takeUpdatedData()
-//   start of a subinterval, after the reads and formulas of its first pass    start = currentData()
-//   end of multi-step calculation k, after its last updates                   made[k] = updatedData()
-//   before calculation 2 and 3, and before a subinterval is done again        useData(start)
-//   after the extrapolation: the next subinterval, the updated data files and the reports go on from its
-//   result
-//                                                                             useData(extrapolated)
+// (ssutp) until the next pass takes them. The driver moves between versions.
 
 #include <vector>
 

@@ -7,6 +7,7 @@
 #include "dataio/data_files.h"
 #include "registry/rxinc5.h"
 #include "setup/command_file.h"
+#include "setup/options.h"
 #include "support/answers.h"
 #include "support/ask_file.h"
 #include "support/assertions.h"
@@ -20,6 +21,8 @@
 namespace fs = std::filesystem;
 
 namespace {
+
+using setup::options;
 
 /// A version of a logical file: what its statement is called, and what it is called in messages.
 struct Role {
@@ -201,7 +204,7 @@ void askForName(const std::string& phrase, bool isText, UsedFile wanted, const s
   readStatements(phrase + " = " + quotedName(name) + " ;");
 }
 
-void bindOriginals(const Options& options, std::vector<UsedFile>& files) {
+void bindOriginals(std::vector<UsedFile>& files) {
   takeNames(original);
   for (int f = 1; f <= rxinc5::numfl; ++f) {
     std::string& name = rxinc5::afn(f)[original.slot];
@@ -240,7 +243,7 @@ void bindFurther(std::size_t slot, bool isWanted, const std::string& phrase, con
   files.push_back({name, phrase, true});
 }
 
-void bindUpdated(const Options& options, std::vector<UsedFile>& files) {
+void bindUpdated(std::vector<UsedFile>& files) {
   takeNames(updated);
   for (int f = 1; f <= rxinc5::numfl; ++f) {
     if (rxinc5::fltyp(f) == "new" || !isUpdated(f)) continue;
@@ -272,7 +275,7 @@ std::string stemOf(const std::string& name) {
 
 /// Names the data of single multi-step calculations, if the user wants them. What else goes from pass to pass
 /// stays in memory, so that other names of intermediate files aren't needed.
-void bindIntermediate(const Options& options, std::vector<UsedFile>& files) {
+void bindIntermediate(std::vector<UsedFile>& files) {
   Store<std::string> stems(rxinc5::numfl);
   while (const Instruction* statement = cmgnck("intermediate file")) {
     std::string& stem = stems(logicalFile(*statement, updated));
@@ -323,15 +326,15 @@ void tryFiles(const std::vector<UsedFile>& files) {
 
 }  // namespace
 
-void kgoadf(const Options& options) {
+void kgoadf() {
   Routine here{"KGOADF"};
   kgbas1::writevalues = writeUsed;
   rxinc5::afn.assign(rxinc5::numfl + 1, {});
   std::vector<UsedFile> files;
-  bindOriginals(options, files);
+  bindOriginals(files);
   if (options.simulation && options.finalUpdates) {
-    bindUpdated(options, files);
-    bindIntermediate(options, files);
+    bindUpdated(files);
+    bindIntermediate(files);
   }
   requireDistinct(files);
   tryFiles(files);

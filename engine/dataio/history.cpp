@@ -35,16 +35,11 @@ std::string_view nameOf(FileKind kind) {
 /// A 3,5-step simulation using ...
 std::string methodLine(const SimulationMethod& simulation) {
   // Johansen's method is one step of Euler's.
-  if (simulation.method == "euler" && simulation.steps == std::vector{1})
+  if (simulation.method == Method::Euler && simulation.steps == std::vector{1})
     return "Simulation used Johansen's method.";
   std::string steps;
   for (int n : simulation.steps) steps += (steps.empty() ? "" : ",") + std::to_string(n);
-  const std::string& method = simulation.method;
-  const std::string_view phrase = method == "euler"   ? "Euler's method."
-                                  : method == "midpt" ? "the midpoint method."
-                                  : method == "gragg" ? "Gragg's method."
-                                                      : "the path method.";
-  return "A " + steps + "-step simulation using " + std::string(phrase);
+  return filled("A {}-step simulation using {}.", steps, nameOf(simulation.method).phrase);
 }
 
 }  // namespace

@@ -7,10 +7,11 @@
 
 #include "dataio/text_array.h"
 #include "harfile/header_array.h"
+#include "setup/options.h"
 
-/// How a simulation is solved: euler, midpt, gragg or path, and the steps of each of its calculations.
+/// How a simulation is solved: the method, and the steps of each of its calculations.
 struct SimulationMethod {
-  std::string method = "gragg";
+  Method method = Method::Gragg;
   std::vector<int> steps = {};
 };
 

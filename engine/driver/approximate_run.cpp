@@ -12,8 +12,10 @@
 #include "support/messages.h"
 #include "support/run_position.h"
 
+using setup::options;
+
 bool Simulation::findsStates() const {
-  return rxcomp::numcp > 0 && options_.complementarities.approximateRun;
+  return rxcomp::numcp > 0 && options.complementarities.approximateRun;
 }
 
 void Simulation::noteStates() {
@@ -22,14 +24,14 @@ void Simulation::noteStates() {
 
 /// Subtotals are worked out on one of the two runs and wait during the other.
 void Simulation::takeSubtotals(ComplementarityRun run) {
-  const bool areDue = run == options_.complementarities.subtotals;
+  const bool areDue = run == options.complementarities.subtotals;
   if (areDue == subtotals_.empty()) std::swap(subtotals_, waitingSubtotals_);
 }
 
 /// False if it can't be finished with a subinterval of this length.
 bool Simulation::approximateRun() {
-  const int wanted = options_.complementarities.steps;
-  const int number = wanted > 0 ? wanted : std::accumulate(options_.steps.begin(), options_.steps.end(), 0);
+  const int wanted = options.complementarities.steps;
+  const int number = wanted > 0 ? wanted : std::accumulate(options.steps.begin(), options.steps.end(), 0);
   say("\n ===> Beginning approximate complementarity run ({}-step Euler).", number);
   kgpf1.approximateRun = true;
   kgpf1.accurateRun = false;
@@ -56,7 +58,7 @@ bool Simulation::approximateRun() {
     if (kgpf1.pass == 1) start = currentData();
   }
   kgpf1.approximateRun = false;
-  if (!options_.complementarities.accurateRun || isAltered()) {
+  if (!options.complementarities.accurateRun || isAltered()) {
     keep({calculation.results(), updatedData()});
     return true;
   }

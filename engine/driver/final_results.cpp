@@ -17,11 +17,13 @@
 #include "support/messages.h"
 #include "support/run_position.h"
 
+using setup::options;
+
 /// Writes the closure to the Solution file. The run then fails, so that nobody takes the zeros there for
 /// results.
 void Simulation::showClosure() {
   const std::string_view kind =
-      options_.closureAnalysis == ClosureAnalysis::Alone ? "analyse-closure" : "policy-closure-analyse";
+      options.closureAnalysis == ClosureAnalysis::Alone ? "analyse-closure" : "policy-closure-analyse";
   say(" [This is \"simulation = {} ;\" run so skipping submatrices.]", kind);
   if (!files_.earlierClosure.empty()) showChangesAsShocks(files_.earlierClosure);
   const Solution nothing(static_cast<std::size_t>(componentsOf(variables_)));
@@ -42,13 +44,13 @@ void Simulation::showClosure() {
 void Simulation::writeResults() {
   takeExactShocks(variables_, results_.front());
   if (kgpf1.subintervals > 1) accuracy_->kgwoas();
-  if (options_.levelsResults) kgfnlv(variables_, results_.front(), levels_);
+  if (options.levelsResults) kgfnlv(variables_, results_.front(), levels_);
   if (accuracyFile_) accuracyFile_->close();
   if (!solutionFile_) return;
   std::vector<PartialResult> parts = subtotalResults(subtotals_, results_);
-  for (std::size_t k = options_.ssl == 'a' ? 0 : made_.size() - 1; options_.ssl != 'n' && k < made_.size();
+  for (std::size_t k = options.ssl == 'a' ? 0 : made_.size() - 1; options.ssl != 'n' && k < made_.size();
        ++k) {
-    parts.push_back(calculationResult(options_.steps[k], made_[k].front()));
+    parts.push_back(calculationResult(options.steps[k], made_[k].front()));
   }
   solutionFile_->write({.variables = variables_,
                         .method = method(),
@@ -56,15 +58,15 @@ void Simulation::writeResults() {
                         .retained = wanted_.retained,
                         .whole = results_.front(),
                         .parts = parts,
-                        .levels = options_.levelsResults ? &levels_ : nullptr,
-                        .pivotThreshold = options_.solving.threshold,
+                        .levels = options.levelsResults ? &levels_ : nullptr,
+                        .pivotThreshold = options.solving.threshold,
                         .alterations = alterations_});
 }
 
 /// The reports of the model, from the updated data and the results of the whole simulation. The first pass
 /// also finds what a UDC file holds.
 void Simulation::runReports() {
-  const int passes = options_.postSimulation && hasReports() ? 3 : coefficientFiles.udc.empty() ? 0 : 1;
+  const int passes = options.postSimulation && hasReports() ? 3 : coefficientFiles.udc.empty() ? 0 : 1;
   if (passes == 0) return;
   constexpr std::string_view tasks[] = {
       "\n [On this pass, do all reads and formulas, starting from the updated data.\n"
@@ -79,7 +81,7 @@ void Simulation::runReports() {
     messages::write(tasks[pass - 1], {});
     kgpf1.postSimulation = kgpf1.pass = pass;
     Pass reports = nextPass();
-    kgrftd(kgpf1);
+    kgrftd();
     formulas(reports);
     kgcdf();
     kgwacv();
@@ -91,7 +93,7 @@ void Simulation::runReports() {
 void Simulation::tellWarnings() const {
   if (accuracy_) accuracy_->kgwmve();
   kgerwa();
-  if (!options_.simulation) return;
+  if (!options.simulation) return;
   if (complementarities_) complementarities_->refuseProblems();
   refuseLowAccuracy();
   if (isAltered()) {
@@ -102,6 +104,6 @@ void Simulation::tellWarnings() const {
         "   results and updated data.\n");
     fail("E-LHS Structurally Singular");
   }
-  if (options_.solving.warn) uxrens(inaccurateEquations_, inaccurateInAccepted_);
+  if (options.solving.warn) uxrens(inaccurateEquations_, inaccurateInAccepted_);
   reportShockCheck();
 }

@@ -12,6 +12,8 @@
 #include "support/messages.h"
 #include "support/run_position.h"
 
+using setup::options;
+
 /// Adds the correction to the shocks of a pass.
 PassShocks Simulation::withCorrection(PassShocks shocks) const {
   if (!closure::exogenous.has(newtonVariable_, 1)) {
@@ -25,7 +27,7 @@ PassShocks Simulation::withCorrection(PassShocks shocks) const {
 
 /// False if the calculation can't go on.
 bool Simulation::correct(Calculation& calculation) {
-  const NewtonMethod& newton = options_.newton;
+  const NewtonMethod& newton = options.newton;
   const int corrections = newton.perStep + (kgpf1.pass == kgpf1.passes ? newton.extraAtEnd : 0);
   for (kgpf1.correction = 1; kgpf1.correction <= corrections; ++kgpf1.correction) {
     say("\n  ---> Beginning Newton correction step number {} after {} Euler steps.", kgpf1.correction,
@@ -53,7 +55,7 @@ void Simulation::forgetCorrection(SolutionParts& step) const {
 
 /// Tells how well the equations are fulfilled, when the user wants to know.
 void Simulation::tellErrors(Pass& pass) {
-  const char reported = options_.newton.reported;
+  const char reported = options.newton.reported;
   const bool isStart = kgpf1.pass == 1 && kgpf1.correction == 0 && kgpf1.calculation == 1;
   if (reported == 'a' || (isStart && (reported == 's' || (reported != 'n' && kgpf1.isFirstPass())))) {
     collectErrors(pass).kgrele(kgpf1.correction > 0  ? "as at the start of this Newton correction step"
@@ -77,11 +79,11 @@ EquationErrors Simulation::collectErrors(Pass& pass) {
 
 /// The same after the simulation.
 void Simulation::tellFinalErrors() {
-  const char reported = options_.newton.reported;
+  const char reported = options.newton.reported;
   if (reported == 'i' || reported == 'n') return;
   rxinc1::smnd(newtonVariable_) = 'y';
   Pass pass = nextPass();
-  kgrftd(kgpf1);
+  kgrftd();
   formulas(pass);
   kgcdf();
   collectErrors(pass).kgrele("based on updated data");

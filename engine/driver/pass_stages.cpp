@@ -24,6 +24,8 @@
 #include "support/messages.h"
 #include "support/run_position.h"
 
+using setup::options;
+
 namespace {
 
 void runAll(std::span<const Driver> drivers, Pass& pass) {
@@ -40,19 +42,19 @@ void Simulation::workOutCoefficients(Pass& pass) {
     chooseEnvironment();
     gatherShocks();
   } else {
-    kgrftd(kgpf1);
+    kgrftd();
     formulas(pass);
   }
   kgcdf();
   kgwacv();
   if (kgpf1.isFirstPass() && !areInRange(Tested::Initial)) goesOnOutOfRange(Tested::Initial);
-  if (newtonVariable_ > 0 && options_.simulation) tellErrors(pass);
+  if (newtonVariable_ > 0 && options.simulation) tellErrors(pass);
 }
 
 /// Sets, reads, formulas, writes and displays, in model order. On the first pass closure and shocks are set
 /// as soon as what they need is known.
 void Simulation::formulas(Pass& pass) {
-  const StageTimer timer(options_.solving.reportTimes && !pass.preliminary, "reads, formulas etc");
+  const StageTimer timer(options.solving.reportTimes && !pass.preliminary, "reads, formulas etc");
   rxinc1::zdzval = rxinc1::ndzval = 0;
   const std::span<const Driver> drivers = model().formulas;
   std::size_t done = 0;
@@ -60,27 +62,27 @@ void Simulation::formulas(Pass& pass) {
     runAll(drivers.subspan(done, static_cast<std::size_t>(mark) - done), pass);
     done = static_cast<std::size_t>(mark);
   };
-  const bool choosesClosure = kgpf1.isFirstPass() && (options_.simulation || kgclos());
+  const bool choosesClosure = kgpf1.isFirstPass() && (options.simulation || kgclos());
   const bool waits = extraFilesForSimulation();
   if (choosesClosure && !waits) {
     runUntil(model().closureAfter);
     chooseEnvironment();
-    if (options_.simulation && !shocksNeedCoefficients()) gatherShocks();
+    if (options.simulation && !shocksNeedCoefficients()) gatherShocks();
     runUntil(model().shocksAfter);
-    if (options_.simulation && shocksNeedCoefficients()) gatherShocks();
+    if (options.simulation && shocksNeedCoefficients()) gatherShocks();
   }
   runUntil(static_cast<int>(drivers.size()));
   kgdeac(pass);
   if (choosesClosure && waits) {
     kgcdf();
     chooseEnvironment();
-    if (options_.simulation) gatherShocks();
+    if (options.simulation) gatherShocks();
   }
 }
 
 void Simulation::chooseEnvironment() {
   const auto choose = [] { withAnswers(askClosure, kgen); };
-  if (options_.closureAnalysis == ClosureAnalysis::Alone) {  // a closure that is wrong is shown too
+  if (options.closureAnalysis == ClosureAnalysis::Alone) {  // a closure that is wrong is shown too
     const std::string failure = failureOf(choose);
     if (failure.empty()) return;
     if (closure::exogenous.variables().empty()) fail(failure);
@@ -96,7 +98,7 @@ void Simulation::chooseEnvironment() {
 void Simulation::gatherShocks() {
   withAnswers(askShocks, [this] {
     kgshk();
-    refuseImpossibleShocks(options_.steps, options_.subintervals, options_.method);
+    refuseImpossibleShocks(options.steps, options.subintervals, options.method);
   });
   subtotals_ = uxuist();
   withAnswers(askResults, [this] { wanted_ = kgssim(kgpf1.calculations); });
@@ -121,7 +123,7 @@ void Simulation::equations(Pass& pass, PassShocks shocks) {
     deliver(pass, whole);
     kgoreq(files_.equations, whole);
   }
-  if (!options_.simulation) return;
+  if (!options.simulation) return;
   system_.begin(std::move(shocks));
   if (takes) whole = rdeq4(files_.oldEquations);
   if (keeps || takes) {
@@ -136,11 +138,11 @@ void Simulation::equations(Pass& pass, PassShocks shocks) {
 std::optional<SolutionParts> Simulation::solve(Pass& pass, PassShocks shocks) {
   if (kgpf1.isFirstPass()) levels_ = kgorlv(variables_);
   {
-    const StageTimer timer(options_.solving.reportTimes, "equations");
+    const StageTimer timer(options.solving.reportTimes, "equations");
     equations(pass, std::move(shocks));
   }
   {
-    const StageTimer timer(options_.solving.reportTimes, "simulation");
+    const StageTimer timer(options.solving.reportTimes, "simulation");
     if (kgpf1.isFirstPass()) takeOldPivots();
     SolveReport report = solveSystem();
     if (report.singular && kgpf1.approximateRun) complementarities_->tellStates(currentData());
@@ -150,19 +152,19 @@ std::optional<SolutionParts> Simulation::solve(Pass& pass, PassShocks shocks) {
     }
     inaccurateEquations_ += report.inaccurate;
     if (report.singular) {
-      if (!options_.automatic.on || kgpf1.pass == 1) fail(report.failure);
+      if (!options.automatic.on || kgpf1.pass == 1) fail(report.failure);
       say("\n (Will redo this subinterval to try to avoid this singularity.)\n");
       return {};
     }
     if (kgpf1.isFirstPass()) saveLuFile();
   }
   SolutionParts step = backsolve(pass);
-  if (options_.newton.on) forgetCorrection(step);
+  if (options.newton.on) forgetCorrection(step);
   return step;
 }
 
 SolveReport Simulation::solveSystem() {
-  return kgsim(system_.left(), system_.right(), options_.solving, position(), system_.names(), solverMemory_);
+  return kgsim(system_.left(), system_.right(), options.solving, position(), system_.names(), solverMemory_);
 }
 
 /// The first pass can start with the pivots of an earlier run.
@@ -170,7 +172,7 @@ void Simulation::takeOldPivots() {
   if (closure::oldLuFile.empty()) return;
   const har::Unnoticed quiet;
   har::Reader file(closure::oldLuFile);
-  solverMemory_ = uxrlu(file, system_.left(), options_.solving);
+  solverMemory_ = uxrlu(file, system_.left(), options.solving);
 }
 
 /// Keeps the closure and the pivots of the first pass for later runs, unless its equations had to be altered.
@@ -180,7 +182,7 @@ void Simulation::saveLuFile() const {
     const har::Unnoticed quiet;
     har::Writer file(closure::newLuFile);
     writeClosure(file, "LU file", closure::exogenous);
-    uxwlu(file, solverMemory_, options_.solving);
+    uxwlu(file, solverMemory_, options.solving);
     file.close();
   }
   oviefn(" New LU file is", closure::newLuFile);
@@ -189,7 +191,7 @@ void Simulation::saveLuFile() const {
 /// Replaces equations that make the system structurally singular, if the user wants that. The results can
 /// only help to find out what is wrong, so one step for the whole shock will do.
 void Simulation::alterEquations(const SolveReport& singular) {
-  if (!options_.solvesSingular) {
+  if (!options.solvesSingular) {
     say("\n %% LHS Matrix is structurally singular. If you would\n"
         "  like this program to attempt to solve modified\n"
         "  equations, put the statement\n   \"structurally singular solve modified equations = yes ;\"\n"
@@ -203,12 +205,12 @@ void Simulation::alterEquations(const SolveReport& singular) {
   system_.kgsing(singular.idleRows, singular.idleColumns);
   system_.enlargeShocks(kgpf1.steps / kgpf1.length);
 
-  options_.method = Method::Euler;
-  options_.steps = {1};
-  options_.subintervals = 1;
-  options_.servants = 0;
-  options_.automatic.on = false;
-  subintervals_ = Subintervals(options_, {});
+  options.method = Method::Euler;
+  options.steps = {1};
+  options.subintervals = 1;
+  options.servants = 0;
+  options.automatic.on = false;
+  subintervals_ = Subintervals();
   kgpf1.steps = kgpf1.passes = kgpf1.calculations = kgpf1.subintervals = 1;
   kgpf1.length = 1;
   say("\n Have modified the {} equations above and will now\n"
@@ -236,7 +238,7 @@ SolutionParts Simulation::firstStepAgain() {
 /// The variables that condensation left out of the system, for each subtotal and at last for the whole shock,
 /// which then stays in the variables' arrays for the updates.
 SolutionParts Simulation::backsolve(Pass& pass) {
-  const StageTimer timer(options_.solving.reportTimes, "backsolve");
+  const StageTimer timer(options.solving.reportTimes, "backsolve");
   say("\n (Beginning the backsolve after pass {} of this {}-pass calculation.)", kgpf1.pass, kgpf1.passes);
   SolutionParts parts(subtotals_.size() + 1);
   const bool echo = pass.echo;
@@ -251,9 +253,9 @@ SolutionParts Simulation::backsolve(Pass& pass) {
 }
 
 void Simulation::update(Pass& pass) {
-  const StageTimer timer(options_.solving.reportTimes, "update");
+  const StageTimer timer(options.solving.reportTimes, "update");
   say("\n (Beginning the update after pass {} of this {}-pass calculation.)", kgpf1.pass, kgpf1.passes);
-  const bool isEuler = kgpf1.pass == 1 || kgpf1.approximateRun || options_.method == Method::Euler;
+  const bool isEuler = kgpf1.pass == 1 || kgpf1.approximateRun || options.method == Method::Euler;
   pass.combination = isEuler                    ? Combination::Euler
                      : kgpf1.pass > kgpf1.steps ? Combination::GraggEnd
                                                 : Combination::Midpoint;
@@ -262,7 +264,7 @@ void Simulation::update(Pass& pass) {
 
 PassShocks Simulation::shocksOfPass() const {
   PassShocks shocks = shocksOf({kgpf1.done, kgpf1.length, kgpf1.pass, kgpf1.steps});
-  return options_.newton.on && options_.newton.inShocks ? withCorrection(std::move(shocks)) : shocks;
+  return options.newton.on && options.newton.inShocks ? withCorrection(std::move(shocks)) : shocks;
 }
 
 PassShocks Simulation::shocksOf(const ShockShare& share) const {
@@ -292,7 +294,7 @@ SolvePosition Simulation::position() const {
   position.eulerSteps = kgpf1.pass;
   position.complementarityRun = kgpf1.approximateRun || kgpf1.accurateRun;
   position.compareSizes = !kgpf1.approximateRun;
-  position.automaticAccuracy = options_.automatic.on;
+  position.automaticAccuracy = options.automatic.on;
   position.share = kgpf1.length;
   position.completed = kgpf1.done;
   return position;

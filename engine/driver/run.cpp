@@ -56,7 +56,7 @@ void setUp(const std::filesystem::path& auxiliaryStem, const std::vector<std::st
 }
 
 void carryOut() {
-  Simulation simulation(setup::options, runFiles);
+  Simulation simulation(runFiles);
   simulation.run();
   if (setup::options.solving.reportTimes) say(" [Total CPU is {} seconds.]", ovcpu());
   finishNewFiles();

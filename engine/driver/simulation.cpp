@@ -21,22 +21,23 @@
 #include "support/messages.h"
 #include "support/run_position.h"
 
-Simulation::Simulation(Options& options, const RunFiles& files)
-    : options_(options), files_(files), subintervals_(options, files.progress) {
+using setup::options;
+
+Simulation::Simulation(const RunFiles& files) : files_(files), subintervals_(files.progress) {
   if (!options.simulation) return;
   if (!files.solution.empty()) {
     solutionFile_.emplace(files.solution);
     coefficientFiles.timeStamp = solutionFile_->created();
   }
-  if (!files.accuracy.empty()) accuracyFile_.emplace(files.accuracy, calculations(), options.method);
+  if (!files.accuracy.empty()) accuracyFile_.emplace(files.accuracy, calculations());
 }
 
 void Simulation::run() {
   preliminaryPass();
-  kgpf1.calculations = static_cast<int>(options_.steps.size());
-  if (!options_.simulation || options_.closureAnalysis != ClosureAnalysis::None) return readAndWrite();
+  kgpf1.calculations = static_cast<int>(options.steps.size());
+  if (!options.simulation || options.closureAnalysis != ClosureAnalysis::None) return readAndWrite();
   while (subintervals_.next()) solveSubinterval();
-  if (options_.finalUpdates) writeUpdatedFiles(method());
+  if (options.finalUpdates) writeUpdatedFiles(method());
   writeResults();
   if (complementarities_ && !isAltered()) complementarities_->finish(currentData());
   if (newtonVariable_ > 0) tellFinalErrors();
@@ -53,13 +54,13 @@ void Simulation::preliminaryPass() {
     startFromValues(files_.oldValues);
   } else {
     Pass pass = nextPass();
-    kgrftd(kgpf1);
+    kgrftd();
     formulas(pass);
     kgcdf();
   }
   kgpf1.preliminary = false;
   kgpreq();
-  if (options_.simulation) kgapr2();
+  if (options.simulation) kgapr2();
   if (!files_.condensation.empty()) kgcnsi(files_.condensation);
   ssalvc();
   ssaluc();
@@ -73,14 +74,14 @@ void Simulation::readAndWrite() {
   say("\n --->  Beginning the reads, formulas (etc).");
   Pass pass = nextPass();
   workOutCoefficients(pass);
-  if (options_.closureAnalysis != ClosureAnalysis::None) showClosure();
+  if (options.closureAnalysis != ClosureAnalysis::None) showClosure();
   if (!files_.equations.empty()) equations(pass, {});
 }
 
 /// Applies the part of the shock that belongs to the current subinterval. What comes out counts if it is
 /// accurate enough; otherwise the subinterval will be done again.
 void Simulation::solveSubinterval() {
-  const StageTimer timer(options_.solving.reportTimes && kgpf1.subintervals > 1,
+  const StageTimer timer(options.solving.reportTimes && kgpf1.subintervals > 1,
                          filled("subinterval number {}", kgpf1.subinterval));
   const int inaccurateBefore = inaccurateEquations_;
   attempt_ = {};
@@ -89,7 +90,7 @@ void Simulation::solveSubinterval() {
   if (findsStates()) attempt_.finished = approximateRun();
   for (kgpf1.calculation = static_cast<int>(made_.size()) + 1;
        attempt_.finished && kgpf1.calculation <= kgpf1.calculations; ++kgpf1.calculation) {
-    const bool isServed = kgpf1.calculation > kgpf1.calculations - options_.servants;
+    const bool isServed = kgpf1.calculation > kgpf1.calculations - options.servants;
     std::optional<FinishedCalculation> finished =
         isServed ? servants_.collect(kgpf1.calculation) : solveCalculation();
     attempt_.finished = finished && !subintervals_.isBrokenOff();
@@ -113,7 +114,7 @@ void Simulation::solveSubinterval() {
 /// Finds where the calculations of a subinterval point to: the results up to its end, and its new data.
 SolutionParts Simulation::extrapolate() {
   const bool isNeeded = made_.size() > 1;
-  const StageTimer timer(options_.solving.reportTimes && isNeeded, "extrapolation");
+  const StageTimer timer(options.solving.reportTimes && isNeeded, "extrapolation");
   if (isNeeded) say("\n ---> Beginning the extrapolation.");
   SolutionParts reached = accuracy_->kgpext(made_, results_);
   const ExtrapolatedData updated = kgudex(calculations(), madeData_);
@@ -131,10 +132,9 @@ SolutionParts Simulation::extrapolate() {
 /// One multi-step calculation of the subinterval. Nothing if it can't be finished with a subinterval of this
 /// length.
 std::optional<FinishedCalculation> Simulation::solveCalculation() {
-  kgpf1.steps = options_.steps[static_cast<std::size_t>(kgpf1.calculation - 1)];
-  const StageTimer timer(options_.solving.reportTimes,
-                         filled("all of this {}-step calculation", kgpf1.steps));
-  Calculation calculation(variables_, options_.method, kgpf1.steps);
+  kgpf1.steps = options.steps[static_cast<std::size_t>(kgpf1.calculation - 1)];
+  const StageTimer timer(options.solving.reportTimes, filled("all of this {}-step calculation", kgpf1.steps));
+  Calculation calculation(variables_, options.method, kgpf1.steps);
   kgpf1.passes = calculation.passes();
   if (start_) useData(start_->data);
   for (kgpf1.pass = 1; kgpf1.pass <= kgpf1.passes; ++kgpf1.pass) {
@@ -149,14 +149,14 @@ void Simulation::keep(FinishedCalculation calculation) {
   kgcshs(variables_, calculation.results.front(), {kgpf1.done, kgpf1.length});
   made_.push_back(std::move(calculation.results));
   madeData_.push_back(std::move(calculation.data));
-  if (options_.sup == 'n') return;
+  if (options.sup == 'n') return;
   useData(madeData_.back());
   writeUpdatedFiles(method(), kgpf1.calculation);
 }
 
 /// After the first solution all is known that the other calculations of the subinterval start from.
 void Simulation::startServants() {
-  for (int k = kgpf1.calculations - options_.servants + 1; k <= kgpf1.calculations; ++k) {
+  for (int k = kgpf1.calculations - options.servants + 1; k <= kgpf1.calculations; ++k) {
     servants_.start(k, [this, k] {
       kgpf1.calculation = k;
       return solveCalculation();
@@ -184,7 +184,7 @@ bool Simulation::solvePass(Calculation& calculation) {
   calculation.kgcbsl(*step);
   update(pass);
   if (!goesOn(areInRange(Tested::Updated), Tested::Updated)) return false;
-  return !options_.newton.on || correct(calculation);
+  return !options.newton.on || correct(calculation);
 }
 
 /// Whether the attempt goes on when values may have left their ranges.
@@ -196,16 +196,15 @@ bool Simulation::goesOn(bool inRange, Tested which) {
 }
 
 SimulationMethod Simulation::method() const {
-  const char* const names[] = {"euler", "midpt", "gragg"};
-  return {names[static_cast<int>(options_.method)], options_.steps};
+  return {options.method, options.steps};
 }
 
 extrapolation::Calculations Simulation::calculations() const {
   extrapolation::Calculations calculations;
-  std::ranges::copy(options_.steps, calculations.steps.begin());
-  calculations.count = static_cast<int>(options_.steps.size());
-  calculations.euler = options_.method == Method::Euler;
-  calculations.requiredFigures = options_.requiredFigures;
+  std::ranges::copy(options.steps, calculations.steps.begin());
+  calculations.count = static_cast<int>(options.steps.size());
+  calculations.method = options.method;
+  calculations.requiredFigures = options.requiredFigures;
   return calculations;
 }
 
@@ -215,7 +214,7 @@ Pass Simulation::nextPass() const {
   pass.postSimulation = kgpf1.postSimulation;
   pass.first = kgpf1.isFirstPass();
   const bool isNew = pass.preliminary || pass.first || pass.postSimulation > 0;
-  pass.echo = options_.echo == ' ' ? isNew : options_.echo == 'y';
-  pass.keepZeros = kgpf1.pass == 1 ? options_.keepZerosStep1 : options_.keepZerosLater;
+  pass.echo = options.echo == ' ' ? isNew : options.echo == 'y';
+  pass.keepZeros = kgpf1.pass == 1 ? options.keepZerosStep1 : options.keepZerosLater;
   return pass;
 }

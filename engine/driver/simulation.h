@@ -28,7 +28,7 @@
 class Simulation {
  public:
   /// Creates the Solution file and the Extrapolation Accuracy file, if the run writes them.
-  Simulation(Options& options, const RunFiles& files);
+  explicit Simulation(const RunFiles& files);
 
   /// Fixes sets and subsets, then solves subinterval after subinterval until the whole shock is applied.
   void run();
@@ -94,7 +94,6 @@ class Simulation {
   SolvePosition position() const;
   Pass nextPass() const;
 
-  Options& options_;  ///< a structurally singular system changes how it is solved
   const RunFiles& files_;
   std::optional<SolutionFile> solutionFile_;
   std::optional<AccuracyFile> accuracyFile_;

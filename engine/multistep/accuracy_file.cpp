@@ -34,9 +34,8 @@ std::string accuracyField(float value) {
   return text;
 }
 
-AccuracyFile::AccuracyFile(const std::filesystem::path& name, const extrapolation::Calculations& calculations,
-                           Method method)
-    : calculations_(calculations.count), method_(method) {
+AccuracyFile::AccuracyFile(const std::filesystem::path& name, const extrapolation::Calculations& calculations)
+    : calculations_(calculations.count), method_(calculations.method) {
   if (!file_.open(name, TextFile::Mode::Create, width)) fail("E-Could not open XAC file");
   std::string steps = "   ";
   for (int k = 0; k < calculations_; ++k) {
@@ -64,9 +63,7 @@ void AccuracyFile::beginSubinterval(bool subtotals) {
   attempt_ = kgpf1.attempt;
   start_ = file_.mark();
   if (kgpf1.subinterval == 1) {
-    file_.writeLine(method_ == Method::Euler      ? "  Euler's Method."
-                    : method_ == Method::Midpoint ? "  Midpoint Method."
-                                                  : "  Gragg's Method.");
+    file_.writeLine(filled("  {}.", nameOf(method_).heading));
     if (calculations_ == 3) explainCodes();
   }
   file_.writeLine("");

@@ -12,8 +12,7 @@
 class AccuracyFile {
  public:
   /// Creates the file and explains what it shows.
-  AccuracyFile(const std::filesystem::path& name, const extrapolation::Calculations& calculations,
-               Method method);
+  AccuracyFile(const std::filesystem::path& name, const extrapolation::Calculations& calculations);
 
   /// Begins the results of a subinterval (kgpf1).
   void beginSubinterval(bool subtotals);

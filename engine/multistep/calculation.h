@@ -15,8 +15,7 @@ class Calculation {
   void kgcbsl(const SolutionParts& pass);
 
   int steps() const { return steps_; }
-  /// Gragg's method smooths its result with one pass more than it has steps.
-  int passes() const { return method_ == Method::Gragg ? steps_ + 1 : steps_; }
+  int passes() const { return passesOf(method_, steps_); }
   const SolutionParts& results() const { return results_; }
 
  private:

@@ -1,14 +1,6 @@
 #pragma once
 // Complementarities while a simulation runs. Each subinterval is solved twice: an approximate run finds out
-// in which state each component will end it, then the accurate run holds them in these states. The driver's
-// calls:
-//
-//   after the first pass of the run          Complementarities all(currentData())
-//   approximate run                          all.release(), all.begin(data at its start); after each step
-//                                            all.kgcpsc(data before, data after)
-//   between the two                          all.hold(data at the start, data at the end)
-//   after the accurate run                   all.agree(its updated data)
-//   at the end of the simulation             all.finish(updated data); all.refuseProblems()
+// in which state each component will end it, then the accurate run holds them in these states.
 
 #include <vector>
 

@@ -13,7 +13,7 @@ namespace {
 /// What the error of a calculation with n steps falls with.
 double fineness(const Calculations& calculations, int calculation) {
   const double n = calculations.steps[static_cast<std::size_t>(calculation - 1)];
-  return calculations.euler ? n : n * n;
+  return calculations.method == Method::Euler ? n : n * n;
 }
 
 /// The straight line through two results, carried on to infinitely many steps.

@@ -6,14 +6,16 @@
 #include <array>
 #include <span>
 
+#include "setup/options.h"
+
 namespace extrapolation {
 
 /// How the results of the calculations were made.
 struct Calculations {
   std::array<int, 3> steps{};  ///< of each calculation, rising
   int count = 1;               ///< calculations done, 1 to 3
-  bool euler = false;          ///< Euler's method; else midpoint or Gragg
-  int requiredFigures = 0;     ///< figures of agreement that the user asks for; 0 none
+  Method method = Method::Gragg;
+  int requiredFigures = 0;  ///< figures of agreement that the user asks for; 0 none
 };
 
 constexpr int machineFigures = 6;  ///< figures that a value carries

@@ -1,17 +1,5 @@
 #pragma once
-// From the results of the multi-step calculations to those of the simulation, with their accuracy. The driver
-// keeps one object for the run and calls it in this order:
-//
-//   before the first pass        SolutionAccuracy accuracy(variables, plan); kgpf1 knows the subintervals
-//   after every pass             accuracy.kgsmv(solution for the whole shock)
-//   end of a subinterval         reached = accuracy.kgpext(results of the calculations, results before it)
-//                                updated = kgudex(plan.calculations, data of the calculations)
-//                                accuracy.judgeSubinterval(updated.accuracy)
-//                                kgcshs(...)
-//   if it is accepted            results = reached, useData(updated.data)
-//                                accuracy.kgcrmv()
-//   after the last subinterval   accuracy.kgwoas(), then the Solution file
-//   when all files are written   accuracy.kgwmve(), kgerwa(), refuseLowAccuracy(), uxrens(...)
+// From the results of the multi-step calculations to those of the simulation, with their accuracy.
 
 #include <span>
 #include <vector>
@@ -30,6 +18,7 @@ struct AccuracyPlan {
 
 class SolutionAccuracy {
  public:
+  /// kgpf1 must know already how many subintervals there are.
   SolutionAccuracy(const std::vector<ResultVariable>& variables, AccuracyPlan plan);
 
   /// Notes how far the components moved in a pass.
@@ -39,7 +28,7 @@ class SolutionAccuracy {
   /// simulation. before: the results of the earlier subintervals, empty in the first one.
   SolutionParts kgpext(std::span<const SolutionParts> made, const SolutionParts& before);
 
-  /// The face numbers of a subinterval.
+  /// The face numbers of a subinterval, after its kgpext.
   void judgeSubinterval(const AccuracyTally& data) const;
   /// How many figures are right in the results of the subinterval.
   const AccuracyTally::Figures& figures() const { return subinterval_.levelsFigures; }

@@ -13,12 +13,14 @@
 
 namespace {
 
+using setup::options;
+
 constexpr double almostWhole = 0.9999995;  ///< a subinterval that leads so far is taken to the end
 constexpr double mostGrowth = 2;
 
 }  // namespace
 
-Subintervals::Subintervals(const Options& options, std::filesystem::path log)
+Subintervals::Subintervals(std::filesystem::path log)
     : automatic_(options.automatic),
       log_(std::move(log)),
       number_(options.subintervals),

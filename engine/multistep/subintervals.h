@@ -20,7 +20,7 @@ enum class Verdict { Accepted, Redo, Stop };
 class Subintervals {
  public:
   /// log: a text file that gets a line for every subinterval that is accepted; none if empty.
-  Subintervals(const Options& options, std::filesystem::path log);
+  explicit Subintervals(std::filesystem::path log = {});
 
   /// Moves the run (kgpf1) to the next subinterval, or back to the start of one that must be done again.
   /// False when the whole shock has been applied.

@@ -8,12 +8,16 @@
 
 #include "registry/rxinc1.h"
 #include "registry/rxinc5.h"
+#include "setup/options.h"
 #include "support/assertions.h"
 #include "support/failure.h"
 #include "support/messages.h"
+#include "support/run_position.h"
 #include "support/settings.h"
 
 namespace {
+
+using setup::options;
 
 // What stands first in the list of a formula that makes no coefficient.
 constexpr int chooses = -1;  ///< elements of a set
@@ -21,13 +25,11 @@ constexpr int asserts = -100;
 
 class PassPlan {
  public:
-  PassPlan(const RunPosition& position, const Options& options)
-      : position_(position),
-        options_(options),
-        first_(position.isFirstPass()),
-        fixesSets_(position.preliminary || position.postSimulation == 2),
-        forReports_(position.postSimulation >= 2),
-        all_(kgdebg::debg[14] && !position.preliminary) {
+  PassPlan()
+      : first_(kgpf1.isFirstPass()),
+        fixesSets_(kgpf1.preliminary || kgpf1.postSimulation == 2),
+        forReports_(kgpf1.postSimulation >= 2),
+        all_(kgdebg::debg[14] && !kgpf1.preliminary) {
     rxinc5::doig.assign(rxinc5::numig, 'n');
     rxinc1::cscalc.assign(rxinc1::numcs, 'n');
   }
@@ -49,8 +51,8 @@ class PassPlan {
   static bool isMapping(int c) { return c > 0 && rxinc1::csmpdm(c) > 0 && rxinc1::csmpcd(c) > 0; }
 
   /// Mappings are fixed with the sets, and known from the first pass on.
-  bool mappingsRun() const { return first_ || position_.preliminary || forReports_; }
-  bool isOrdinaryPass() const { return !position_.preliminary && position_.postSimulation == 0; }
+  bool mappingsRun() const { return first_ || kgpf1.preliminary || forReports_; }
+  bool isOrdinaryPass() const { return !kgpf1.preliminary && kgpf1.postSimulation == 0; }
 
   bool runs(int statement, List list) const;
   bool readRuns(int c) const;
@@ -60,8 +62,6 @@ class PassPlan {
   template <class Action>
   void forEach(Action action) const;
 
-  const RunPosition& position_;
-  const Options& options_;
   bool first_, fixesSets_, forReports_, all_;
 };
 
@@ -83,16 +83,16 @@ void PassPlan::markProducts() {
     const bool forReports = cspostsim(c) == 'y';
     const bool wantedFirst =
         first_ && !forReports &&
-        ((options_.rangeTestInitial != 'n' && csrange(c) == 'y') || (options_.allCoefficients && c <= nucs));
+        ((options.rangeTestInitial != 'n' && csrange(c) == 'y') || (options.allCoefficients && c <= nucs));
     const bool alwaysMapped =
         isMapping(c) && csmptp(c).substr(1, 1) == "p" && forReports == forReports_ && mappingsRun();
-    const bool updates = isOrdinaryPass() && options_.simulation && csnud(c) == 'y';
+    const bool updates = isOrdinaryPass() && options.simulation && csnud(c) == 'y';
     if (wantedFirst || alwaysMapped || updates) mark(c);
   }
-  if (!isOrdinaryPass() || !options_.equations) return;
+  if (!isOrdinaryPass() || !options.equations) return;
   int start = 0;
   for (int v = 1; v <= numvc; start += ncsmvc(v++)) {
-    if (first_ && options_.levelsResults && vclev(v) > 0) mark(vclev(v));
+    if (first_ && options.levelsResults && vclev(v) > 0) mark(vclev(v));
     if (smnd(v) != 'n')
       mark(List(csmvc.all()).subspan(static_cast<std::size_t>(start), static_cast<std::size_t>(ncsmvc(v))));
   }
@@ -100,7 +100,7 @@ void PassPlan::markProducts() {
 
 bool PassPlan::readRuns(int c) const {
   if (isMapping(c)) return mappingsRun();
-  return all_ || (c > 0 && isMarked(c)) || position_.postSimulation == 1 || position_.postSimulation == 3;
+  return all_ || (c > 0 && isMarked(c)) || kgpf1.postSimulation == 1 || kgpf1.postSimulation == 3;
 }
 
 bool PassPlan::formulaRuns(int c) const {
@@ -108,16 +108,15 @@ bool PassPlan::formulaRuns(int c) const {
   if (c == asserts) return !fixesSets_ && kgbas1::doasch != kgbas1::Assertions::Ignore;
   require(c > 0, "E-Unexpected CSNO here");
   if (isMapping(c) && mappingsRun()) return true;
-  return all_ || isMarked(c) || position_.postSimulation == 3 ||
-         (position_.postSimulation == 1 && c <= rxinc1::nucs);
+  return all_ || isMarked(c) || kgpf1.postSimulation == 3 || (kgpf1.postSimulation == 1 && c <= rxinc1::nucs);
 }
 
 /// Displays and writes happen on the first pass, and on others if the user wants that.
 bool PassPlan::outputRuns(int statement) const {
   const bool isDisplay = rxinc5::igtp(statement) == "ds";
-  if (!(isDisplay ? options_.displays : options_.writes)) return false;
-  if (position_.postSimulation == 3) return true;
-  return isOrdinaryPass() && (first_ || options_.outputsAtAllSteps);
+  if (!(isDisplay ? options.displays : options.writes)) return false;
+  if (kgpf1.postSimulation == 3) return true;
+  return isOrdinaryPass() && (first_ || options.outputsAtAllSteps);
 }
 
 bool PassPlan::runs(int statement, List list) const {
@@ -145,7 +144,7 @@ void PassPlan::chooseEarlyUsers() {
     const std::string& kind = rxinc5::igtp(i);
     const bool isAssertion =
         kind == "fm" && list[0] == asserts && kgbas1::doasch != kgbas1::Assertions::Ignore;
-    const bool isWrite = kind == "wr" && options_.writes && list[0] > 0;
+    const bool isWrite = kind == "wr" && options.writes && list[0] > 0;
     if (!isAssertion && !isWrite) return;
     const auto isKnown = [this](int c) {  // all but the reports' own is known after the simulation
       return (c > 0 && isMarked(c)) || (forReports_ && (c < 0 || rxinc1::cspostsim(c) != 'y'));
@@ -156,15 +155,15 @@ void PassPlan::chooseEarlyUsers() {
 
 }  // namespace
 
-void kgrftd(const RunPosition& position, const Options& options) {
+void kgrftd() {
   Routine here{"KGRFTD"};
-  PassPlan plan(position, options);
+  PassPlan plan;
   plan.markProducts();
   plan.chooseStatements();
-  if (position.preliminary || position.postSimulation == 2) plan.chooseEarlyUsers();
+  if (kgpf1.preliminary || kgpf1.postSimulation == 2) plan.chooseEarlyUsers();
 }
 
-void klcdpd(bool hasClosure, const Options& options) {
+void klcdpd(bool hasClosure) {
   Routine here{"KLCDPD"};
   struct Capability {
     int count;

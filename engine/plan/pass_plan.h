@@ -2,16 +2,13 @@
 // Which statements of the model a pass needs. Most passes need few of them: a formula runs only when
 // something that the pass must deliver depends on it.
 
-#include "setup/options.h"
-#include "support/run_position.h"
-
 /// Marks for this pass the statements that run (rxinc5::doig) and the coefficients that are worked out
 /// (rxinc1::cscalc). Called before every pass.
-void kgrftd(const RunPosition& position, const Options& options = setup::options);
+void kgrftd();
 
 /// Tells what the run can do; stops one that has nothing to do. hasClosure: there is a closure to check at
 /// least.
-void klcdpd(bool hasClosure, const Options& options = setup::options);
+void klcdpd(bool hasClosure);
 
 /// Whether the model has statements that run after a simulation.
 bool hasReports();

@@ -233,15 +233,16 @@ void readMethod() {
     return;
   }
   const bool isNewton = letter == 'n';
-  options.method = letter == 'e' || isNewton ? Method::Euler
-                   : letter == 'm'           ? Method::Midpoint
-                                             : Method::Gragg;
+  options.method = Method::Euler;  // which Newton's method corrects
+  for (const Method method : {Method::Midpoint, Method::Gragg}) {
+    if (nameOf(method).word.front() == letter) options.method = method;
+  }
   readNewtonOptions(isNewton);
   const Instruction* const statement = cmgnck("steps =");
   options.steps = stepsOf(statement);
   keepCalculations(options.steps);
   checkSteps(statement, options.steps);
-  tellSteps(isNewton ? "newton" : letter == 'e' ? "euler" : letter == 'm' ? "midpt" : "gragg", options.steps);
+  tellSteps(isNewton ? "newton" : nameOf(options.method).onFiles, options.steps);
   checkNewtonOptions();
   readSubintervals();
 }

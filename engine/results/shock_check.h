@@ -1,12 +1,6 @@
 #pragma once
 // An exogenous component must come out as it was shocked, the others of them as zero. What is wrong is
-// counted and ends the run when all else is done, since only a fault of the program can cause it. The
-// driver's calls:
-//
-//   after a multi-step calculation    kgcshs(variables, its result, {before the subinterval, its length})
-//   after a subinterval               kgcshs(variables, the result so far, {0, up to here})
-//   at the end of the simulation      takeExactShocks(variables, result)
-//   at the very end of the run        reportShockCheck()
+// counted and ends the run when all else is done, since only a fault of the program can cause it.
 
 #include "closure/shock_shares.h"
 #include "multistep/solution.h"

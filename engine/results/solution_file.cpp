@@ -296,7 +296,7 @@ void reportContent(const SimulationResults& results) {
   for (std::size_t k = 0; k < steps.size(); ++k)
     report(filled("Solution steps {}", k + 1), std::to_string(steps[k]));
   report("Number subintervals", std::to_string(kgpf1.subintervals));
-  report("Solution method", results.method.method);
+  report("Solution method", std::string(nameOf(results.method.method).onFiles));
   report("Automatic accuracy", yesOrNo(setup::options.automatic.on));
 }
 

@@ -1,10 +1,6 @@
 #pragma once
 // The Solution file: what was simulated and what came out. It is created before the first pass, so that a
-// name that can't be used is told at once, and appears under its name when it is written whole. The driver's
-// calls:
-//
-//   before the first pass    SolutionFile file(name)
-//   end of the simulation    file.write({...})
+// name that can't be used is told at once, and appears under its name when it is written whole.
 
 #include <filesystem>
 #include <string>

@@ -16,7 +16,7 @@ constexpr std::size_t lineLength = 79;
 
 /// Tells how the simulation is solved, and by which Command file.
 void vbdsce(std::vector<std::string>& lines, const SimulationMethod& method) {
-  std::string line = "[Solution method is " + method.method + ". Steps = ";
+  std::string line = filled("[Solution method is {}. Steps = ", nameOf(method.method).onFiles);
   for (std::size_t k = 0; k < method.steps.size(); ++k)
     line += (k > 0 ? "," : "") + std::to_string(method.steps[k]);
   line += setup::options.automatic.on ? ". Automatic accuracy.]"

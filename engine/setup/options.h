@@ -3,13 +3,32 @@
 // run does when the user says nothing. Options of single rooms stand in their own records (displayFile,
 // kgchel, settings ...).
 
+#include <array>
 #include <string>
+#include <string_view>
 #include <utility>
 #include <vector>
 
 #include "solve/solve.h"
 
 enum class Method { Euler, Midpoint, Gragg };
+
+struct MethodName {
+  std::string_view word;     ///< in the Command file
+  std::string_view onFiles;  ///< on files
+  std::string_view phrase, heading;
+};
+constexpr std::array<MethodName, 3> methodNames{
+    {{"euler", "euler", "Euler's method", "Euler's Method"},
+     {"midpoint", "midpt", "the midpoint method", "Midpoint Method"},
+     {"gragg", "gragg", "Gragg's method", "Gragg's Method"}}};
+constexpr const MethodName& nameOf(Method method) {
+  return methodNames[static_cast<std::size_t>(method)];
+}
+/// Gragg's method smooths its result with one pass more than it has steps.
+constexpr int passesOf(Method method, int steps) {
+  return method == Method::Gragg ? steps + 1 : steps;
+}
 
 /// A run can show its closure without solving anything.
 enum class ClosureAnalysis {

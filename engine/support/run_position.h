@@ -1,6 +1,6 @@
 #pragma once
-// Where the run is: which subinterval, which multi-step calculation, which pass. The driver moves it on;
-// everyone reads it.
+// Where the run is: which subinterval, which multi-step calculation, which pass. Everyone reads it;
+// only the driver, and for its subintervals multistep/subintervals, write it.
 
 struct RunPosition {
   int subinterval = 0;   ///< current subinterval, from 1
