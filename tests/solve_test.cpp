@@ -19,6 +19,7 @@
 #include "solve/pass_system.h"
 #include "support/allocation.h"
 #include "support/failure.h"
+#include "support/run_position.h"
 
 namespace {
 
@@ -42,14 +43,15 @@ LeftSide leftSide(int size, const std::vector<std::tuple<int, int, float>>& entr
 
 /// One run of the solver: its memory and the passes it has solved.
 struct Simulation {
+  Simulation() { kgpf1 = {.subinterval = 1, .calculation = 1, .pass = 1, .passes = 1}; }
+
   SolveSettings settings;
-  SolvePosition position;
   SolverMemory memory;
   SolveReport report;
 
   std::vector<float> solve(const LeftSide& left, std::vector<float> right) {
-    report = kgsim(left, {right}, settings, position, names, memory);
-    ++position.pass;
+    report = kgsim(left, {right}, settings, names, memory);
+    ++kgpf1.pass;
     return right;
   }
 };
@@ -223,14 +225,12 @@ TEST(Solve, SolvesAllRightSidesTogetherAsOneByOne) {
   Random random(7);
   const LeftSide left = random.system(120, 50, 3);
   std::vector<std::vector<float>> right;
-  for (int k = 0; k < 3 * 11; ++k) right.push_back(random.column(left.size));
+  for (int k = 0; k < 11; ++k) right.push_back(random.column(left.size));
   RightSides all;
   std::vector<std::vector<float>> together = right;
   for (auto& column : together) all.emplace_back(column);
-  SolvePosition position;
-  position.subtotals = 10;
   SolverMemory memory;
-  ASSERT_FALSE(kgsim(left, all, {}, position, names, memory).singular);
+  ASSERT_FALSE(kgsim(left, all, {}, names, memory).singular);
   for (std::size_t k = 0; k < right.size(); ++k) {
     Simulation run;
     const std::vector<float> alone = run.solve(left, right[k]);

@@ -164,7 +164,8 @@ std::optional<SolutionParts> Simulation::solve(Pass& pass, PassShocks shocks) {
 }
 
 SolveReport Simulation::solveSystem() {
-  return kgsim(system_.left(), system_.right(), options.solving, position(), system_.names(), solverMemory_);
+  options.solving.tellProgress = options.automatic.on;
+  return kgsim(system_.left(), system_.right(), options.solving, system_.names(), solverMemory_);
 }
 
 /// The first pass can start with the pivots of an earlier run.
@@ -231,7 +232,7 @@ SolutionParts Simulation::firstStepAgain() {
   putIntoVariables(variables_, step.front());
   std::vector<float> solution = start_->solution;
   shorten(solution);
-  compareSolution(solution, position(), solverMemory_);
+  compareSolution(solution, solverMemory_);
   return step;
 }
 
@@ -279,23 +280,4 @@ PassShocks Simulation::shocksOf(const ShockShare& share) const {
     }
   }
   return parts;
-}
-
-SolvePosition Simulation::position() const {
-  SolvePosition position;
-  position.pass = kgpf1.pass + kgpf1.correction;
-  position.passes = kgpf1.passes;
-  position.calculation = kgpf1.calculation;
-  position.subinterval = kgpf1.subinterval;
-  position.subintervals = kgpf1.subintervals;
-  position.subtotals = static_cast<int>(subtotals_.size());
-  position.firstSubinterval = kgpf1.subinterval == 1;
-  position.newton = kgpf1.correction > 0;
-  position.eulerSteps = kgpf1.pass;
-  position.complementarityRun = kgpf1.approximateRun || kgpf1.accurateRun;
-  position.compareSizes = !kgpf1.approximateRun;
-  position.automaticAccuracy = options.automatic.on;
-  position.share = kgpf1.length;
-  position.completed = kgpf1.done;
-  return position;
 }

@@ -91,7 +91,6 @@ class Simulation {
 
   SimulationMethod method() const;
   extrapolation::Calculations calculations() const;
-  SolvePosition position() const;
   Pass nextPass() const;
 
   const RunFiles& files_;

@@ -269,23 +269,11 @@ int solveBlock(const PassSystem& system, const lu::Factors& factors,
 
 }  // namespace
 
-void solveColumns(const PassSystem& system, const SolvePosition& position, const lu::Factors& factors,
-                  const RightSides& right, SolveReport& report) {
+void solveColumns(const PassSystem& system, const lu::Factors& factors, const RightSides& right,
+                  SolveReport& report) {
   Routine here{"KGS3C"};
-  const auto each = static_cast<std::size_t>(position.subtotals) + 1;
-  require(!right.empty() && right.size() % each == 0 && right.size() <= 3 * each,
-          "E-Unexpected number of RH sides");
-  const std::span all(right);
-  for (std::size_t first = 0; first < all.size(); first += each) {
-    const auto block = all.subspan(first, each);
-    report.inaccurate +=
-        each == 1 ? solveBlock<1>(system, factors, block) : solveBlock<lu::together>(system, factors, block);
-    if (first == 0) {
-      say(" (Cumulative solution obtained.)");
-    } else if (first == each) {
-      say(" (Second cumulative solution obtained.)");
-    } else {
-      say(" (Third cumulative solution obtained.)");
-    }
-  }
+  require(!right.empty(), "E-Unexpected number of RH sides");
+  report.inaccurate = right.size() == 1 ? solveBlock<1>(system, factors, right)
+                                        : solveBlock<lu::together>(system, factors, right);
+  say(" (Cumulative solution obtained.)");
 }

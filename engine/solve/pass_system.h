@@ -54,12 +54,11 @@ bool reportEmpty(const PassSystem& system);
 
 /// Factorises the left-hand side, with known pivots where they fit. The factors stay in memory. A singular
 /// left-hand side is explained to the user and noted in the report.
-void factorise(const PassSystem& system, const SolvePosition& position, SolverMemory::Content& memory,
-               SolveReport& report);
+void factorise(const PassSystem& system, SolverMemory::Content& memory, SolveReport& report);
 
 /// Solves all right-hand sides and warns of results and equations that aren't accurate.
-void solveColumns(const PassSystem& system, const SolvePosition& position, const lu::Factors& factors,
-                  const RightSides& right, SolveReport& report);
+void solveColumns(const PassSystem& system, const lu::Factors& factors, const RightSides& right,
+                  SolveReport& report);
 
 /// Whether an equation is satisfied badly: its residual against the sum of the absolute values of all its
 /// terms.

@@ -15,6 +15,7 @@
 #include "support/failure.h"
 #include "support/manual/references.h"
 #include "support/messages.h"
+#include "support/run_position.h"
 
 namespace {
 
@@ -150,30 +151,29 @@ bool canTakeIn(const lu::Matrix& matrix, const std::vector<int>& found, const lu
 
 class Factorisation {
  public:
-  Factorisation(const PassSystem& system, const SolvePosition& position, SolverMemory::Content& memory,
-                SolveReport& report)
-      : system_(system), position_(position), memory_(memory), report_(report) {}
+  Factorisation(const PassSystem& system, SolverMemory::Content& memory, SolveReport& report)
+      : system_(system), memory_(memory), report_(report) {}
 
   void run() {
     say("\n (Calculating the LU decomposition.)");
-    say(" [KSTEPA={}, NPASSA={}]", position_.pass, position_.passes);
+    say(" [KSTEPA={}, NPASSA={}]", kgpf1.solution(), kgpf1.passes);
     report_.reused = reuse();
     if (!report_.reused) analyse();
     if (report_.singular) return;
     report_.blocks = static_cast<int>(memory_.factors.order.blocks.size());
-    if (position_.pass == 1 && position_.calculation == 1) memory_.first = memory_.latest;
+    if (kgpf1.solution() == 1 && kgpf1.calculation == 1) memory_.first = memory_.latest;
   }
 
  private:
   bool mayReuse() const {
     if (memory_.latest == nullptr) return false;
-    return memory_.fromFile || (system_.settings.reusePivots && position_.pass > 1);
+    return memory_.fromFile || (system_.settings.reusePivots && kgpf1.solution() > 1);
   }
 
   bool reuse() {
     if (!mayReuse()) return false;
     memory_.fromFile = false;
-    const bool backToFirst = !system_.settings.keepAdding && position_.pass == 2 && position_.calculation > 1;
+    const bool backToFirst = !system_.settings.keepAdding && kgpf1.solution() == 2 && kgpf1.calculation > 1;
     if (backToFirst && memory_.first != nullptr) memory_.latest = memory_.first;
     if (memory_.latest->pattern.size != system_.size()) return false;
     if (!knownPositions() && !fit()) return false;
@@ -236,9 +236,10 @@ class Factorisation {
 
   void analyse() {
     sort();
-    const bool widen = system_.settings.reusePivots && system_.settings.keepAdding &&
-                       memory_.latest != nullptr && memory_.latest->pattern.size == system_.size() &&
-                       (position_.pass > 1 || (!position_.firstSubinterval && !position_.complementarityRun));
+    const bool widen =
+        system_.settings.reusePivots && system_.settings.keepAdding && memory_.latest != nullptr &&
+        memory_.latest->pattern.size == system_.size() &&
+        (kgpf1.solution() > 1 || (kgpf1.subinterval > 1 && !kgpf1.approximateRun && !kgpf1.accurateRun));
     auto fresh = std::make_shared<KnownPivots>();
     if (widen) {
       const lu::Matrix& known = memory_.latest->pattern;
@@ -359,7 +360,6 @@ class Factorisation {
   }
 
   const PassSystem& system_;
-  const SolvePosition& position_;
   SolverMemory::Content& memory_;
   SolveReport& report_;
   Sorted sorted_;
@@ -367,7 +367,6 @@ class Factorisation {
 
 }  // namespace
 
-void factorise(const PassSystem& system, const SolvePosition& position, SolverMemory::Content& memory,
-               SolveReport& report) {
-  Factorisation(system, position, memory, report).run();
+void factorise(const PassSystem& system, SolverMemory::Content& memory, SolveReport& report) {
+  Factorisation(system, memory, report).run();
 }

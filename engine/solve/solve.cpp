@@ -13,6 +13,7 @@
 #include "support/failure.h"
 #include "support/manual/references.h"
 #include "support/messages.h"
+#include "support/run_position.h"
 
 SolverMemory::SolverMemory() : content_(std::make_unique<Content>()) {}
 SolverMemory::~SolverMemory() = default;
@@ -33,27 +34,27 @@ void check(const LeftSide& left, const RightSides& right) {
   }
 }
 
-void announce(const LeftSide& left, const SolvePosition& position) {
-  if (position.pass > 1) {
+void announce(const LeftSide& left, const SolveSettings& settings) {
+  if (kgpf1.solution() > 1) {
     say(" (There are now {} nonzeros in those parts of\n   the equations calculated for this step.)",
         left.value.size());
   }
-  if (position.subintervals > 1) {
+  if (kgpf1.subintervals > 1) {
     say("\n (Beginning simulation for pass number {} of a {}-pass simulation,\n   subinterval {}.)",
-        position.pass, position.passes, position.subinterval);
-  } else if (position.passes > 1) {
-    say("\n (Beginning simulation for pass number {} of a {}-pass simulation.)", position.pass,
-        position.passes);
+        kgpf1.solution(), kgpf1.passes, kgpf1.subinterval);
+  } else if (kgpf1.passes > 1) {
+    say("\n (Beginning simulation for pass number {} of a {}-pass simulation.)", kgpf1.solution(),
+        kgpf1.passes);
   } else {
     say("\n (Beginning a simulation.)");
   }
-  if (position.pass == 1 && position.calculation == 1 && position.subinterval == 1) {
+  if (kgpf1.solution() == 1 && kgpf1.calculation == 1 && kgpf1.subinterval == 1) {
     say("\n  (Total number of endogenous variables is {}.)", left.size);
   }
   say("  (Total number of nonzero entries \n   in the left hand side matrix is {}.)", left.value.size());
-  if (position.automaticAccuracy) {
-    say(" [Completed {} percent of the whole sim. Subint {} will do {}.]", 100 * position.completed,
-        position.subinterval, 100 * position.share);
+  if (settings.tellProgress) {
+    say(" [Completed {} percent of the whole sim. Subint {} will do {}.]", 100 * kgpf1.done,
+        kgpf1.subinterval, 100 * kgpf1.length);
   }
 }
 
@@ -87,27 +88,26 @@ void scale(PassSystem& system) {
 
 }  // namespace
 
-float compareSolution(std::span<const float> solution, const SolvePosition& position, SolverMemory& memory) {
+float compareSolution(std::span<const float> solution, SolverMemory& memory) {
   SolverMemory::Content& last = memory.content();
   double sum = 0, squares = 0;
   for (float value : solution) {
     sum += std::abs(static_cast<double>(value));
     squares += static_cast<double>(value) * value;
   }
-  last.newtonCorrections = position.newton ? last.newtonCorrections + 1 : 0;
-  if (position.newton) {
-    say("\n [After Newton correction number {} after {} Euler steps.]", last.newtonCorrections,
-        position.eulerSteps);
+  last.newtonCorrections = kgpf1.correction > 0 ? last.newtonCorrections + 1 : 0;
+  if (kgpf1.correction > 0) {
+    say("\n [After Newton correction number {} after {} Euler steps.]", last.newtonCorrections, kgpf1.pass);
     say("\n The norm of this Newton correction vector is {}.\n", std::sqrt(squares));
     say(" Sum of absolute values of endogenous variables for Newton correction is {}.", sum);
     return static_cast<float>(sum);  // the next step is compared with the step before the corrections
   }
-  if (position.pass > 1 && position.compareSizes && (sum < last.size / 2.0 || sum > last.size * 2.0)) {
+  if (kgpf1.pass > 1 && !kgpf1.approximateRun && (sum < last.size / 2.0 || sum > last.size * 2.0)) {
     say("\n %%WARNING. Variation in endogenous values between this\n"
         "   and the previous pass may indicate nonconvergence of the solutions.");
     say(" Sum of absolute values of the endogenous variables on pass {} is {}\n"
         "  while this sum was {} on the previous pass.",
-        position.pass, sum, last.size);
+        kgpf1.pass, sum, last.size);
     ovmanref::manreftt("ovd3.7");
     noteWarning("W-Variation in solutions between passes");
   }
@@ -115,10 +115,10 @@ float compareSolution(std::span<const float> solution, const SolvePosition& posi
 }
 
 SolveReport kgsim(const LeftSide& left, const RightSides& right, const SolveSettings& settings,
-                  const SolvePosition& position, const SystemNames& names, SolverMemory& memory) {
+                  const SystemNames& names, SolverMemory& memory) {
   Routine here{"KGSIM"};
   check(left, right);
-  announce(left, position);
+  announce(left, settings);
   SolveReport report;
   PassSystem system{left, settings, names, {}, {}, {}};
   if (reportEmpty(system)) {
@@ -133,11 +133,11 @@ SolveReport kgsim(const LeftSide& left, const RightSides& right, const SolveSett
   }
   if (settings.scale) scale(system);
   if (settings.transpose) say(" [Have formed transpose of LHS matrix.]");
-  factorise(system, position, memory.content(), report);
+  factorise(system, memory.content(), report);
   if (report.singular) return report;
-  solveColumns(system, position, memory.content().factors, right, report);
+  solveColumns(system, memory.content().factors, right, report);
   memory.content().rowFactor = std::move(system.rowFactor);
   memory.content().columnFactor = std::move(system.columnFactor);
-  report.size = compareSolution(right.front(), position, memory);
+  report.size = compareSolution(right.front(), memory);
   return report;
 }

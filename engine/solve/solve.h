@@ -20,8 +20,7 @@ struct LeftSide {
 
 /// The right-hand sides of a pass, each as long as the left-hand side and solved in place. On entry a column
 /// holds the sum of coefficient times shock of every equation, on return the solution. The whole shock comes
-/// first, then its subtotals, then the same for the other multi-step calculations that start from the same
-/// data.
+/// first, then its subtotals.
 using RightSides = std::vector<std::span<float>>;
 
 struct SolveSettings {
@@ -32,6 +31,7 @@ struct SolveSettings {
   bool refine = true;           ///< cleared by option NIR
   bool warn = true;             ///< cleared by option NWE: say which equations aren't satisfied accurately
   bool reportTimes = false;     ///< option CPU
+  bool tellProgress = false;    ///< automatic accuracy: tell how much of the simulation is done
   bool scale = false;           ///< "scale equations"
   bool transpose = false;       ///< command-line key -tr: factorise the transpose
   bool markowitz = false;       ///< "Markowitz pivots in MA48": search rows too, and without limit
@@ -39,21 +39,6 @@ struct SolveSettings {
   float fullDensity = 0.6f;  ///< what is left of a block is eliminated as a full matrix from this density on
   int searchedColumns = 3;   ///< columns looked at for each pivot
   int refinements = 10;      ///< most iterations of the refinement
-};
-
-/// Where the run stands, for messages and for the choice of pivots.
-struct SolvePosition {
-  int pass = 1, passes = 1;  ///< of the current multi-step calculation
-  int calculation = 1;       ///< current multi-step calculation
-  int subinterval = 1, subintervals = 1;
-  int subtotals = 0;
-  bool firstSubinterval = true;     ///< until the second subinterval begins
-  bool complementarityRun = false;  ///< approximate or accurate: nothing is carried over to a first pass
-  bool newton = false;              ///< a Newton correction
-  int eulerSteps = 0;               ///< steps before the Newton correction
-  bool compareSizes = true;         ///< false when this step can't be compared with the last one
-  bool automaticAccuracy = false;
-  double completed = 0, share = 1;  ///< of the whole simulation: before and by this subinterval
 };
 
 /// How the user knows the rows and columns of the left-hand side.
@@ -93,10 +78,9 @@ class SolverMemory {
 
 /// Solves the linear system of one pass for all its right-hand sides.
 [[nodiscard]] SolveReport kgsim(const LeftSide& left, const RightSides& right, const SolveSettings& settings,
-                                const SolvePosition& position, const SystemNames& names,
-                                SolverMemory& memory);
+                                const SystemNames& names, SolverMemory& memory);
 
 /// Compares the size of a solution for the whole shock with that of the last pass and warns when it varies
 /// too much. kgsim does so itself; a first pass whose solution was found together with that of another
 /// calculation asks for it here. Returns the sum of its absolute values.
-float compareSolution(std::span<const float> solution, const SolvePosition& position, SolverMemory& memory);
+float compareSolution(std::span<const float> solution, SolverMemory& memory);

@@ -20,6 +20,9 @@ struct RunPosition {
   bool approximateRun = false;  ///< the approximate run of a model with complementarities is under way
   bool accurateRun = false;     ///< the accurate run that follows it
 
+  /// Number of the linear solution within its calculation: a Newton correction is one more.
+  int solution() const { return pass + correction; }
+
   bool isFirstPass() const {
     return subinterval == 1 && attempt <= 1 && !accurateRun && calculation == 1 && pass == 1 &&
            correction == 0 && postSimulation == 0;
