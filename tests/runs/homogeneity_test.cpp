@@ -111,4 +111,42 @@ INSTANTIATE_TEST_SUITE_P(
                            1}),
     [](const auto& test) { return test.param.name; });
 
+/// The sample with all its money in another unit.
+class Units : public EconomyRun, public testing::WithParamInterface<float> {
+ protected:
+  static void scaleMoney(const std::string& file, float factor) {
+    static const std::set<std::string> plain{"WORK", "HATT", "IATT"};
+    har::Reader old(file);
+    har::Writer scaled(file + ".new");
+    for (const har::Header& header : old.headers()) {
+      if (header.type == har::Type::Texts || parameters.contains(header.name) ||
+          plain.contains(header.name)) {
+        scaled.copy(old, header.name);
+        continue;
+      }
+      std::vector<float> values = old.reals(header.name).values;
+      for (float& value : values) value *= factor;
+      scaled.reals(header, values);
+    }
+    scaled.close();
+    std::filesystem::rename(file + ".new", file);
+  }
+};
+
+TEST_P(Units, ChangeNoResultInPercent) {
+  makeEconomy({"--households", "24", "--survey", "24"});
+  SolutionReader usual = simulate(PROGRAM, contentOf(SAMPLE), "usual");
+  for (const char* file : {"basedata.har", "groups.har"}) scaleMoney(file, GetParam());
+  SolutionReader scaled = simulate(PROGRAM, contentOf(SAMPLE), "scaled");
+  for (const std::string& variable : usual.variables()) {
+    if (usual.type(variable) != 'p') continue;
+    const std::vector<float> expected = usual.changes(variable), found = scaled.changes(variable);
+    for (std::size_t c = 0; c < expected.size(); ++c) {
+      EXPECT_NEAR(found[c], expected[c], 1e-3 * std::max(1.0F, std::abs(expected[c]))) << variable;
+    }
+  }
+}
+
+INSTANTIATE_TEST_SUITE_P(OfMoney, Units, testing::Values(1e-6F, 1e3F, 1e6F));
+
 }  // namespace

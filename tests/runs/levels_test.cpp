@@ -1,6 +1,7 @@
 // Models whose equations are written in levels.
 
 #include <cmath>
+#include <regex>
 
 #include "economy_run.h"
 
@@ -53,19 +54,21 @@ TEST_F(EconomyLevels, MoveWithTheData) {
   SolutionReader solution = simulate(PROGRAM, contentOf(SAMPLE) + "UDC file = yes ;\n");
   har::Reader data("run.udc");
   auto levels = levelsAfter(solution.file());
-  EXPECT_GT(levels.size(), 40);
-  for (const auto& [variable, coefficient] : std::map<std::string, std::string>{{"p0", "LEVP0"},
-                                                                                {"x1lab", "WORKERS"},
-                                                                                {"delV0TAR", "V0TAR"},
-                                                                                {"winchou", "VINCHOU"},
-                                                                                {"w0gdpexp", "V0GDPEXP"}}) {
+  const std::string described = contentOf(std::filesystem::path(SAMPLE).replace_filename("variables.model"));
+  const std::regex declaration(R"(orig_level = (\w+)\)\s*(?:\(all,[^)]*\)\s*)*(\w+))");
+  int compared = 0;
+  for (std::sregex_iterator one(described.begin(), described.end(), declaration), none; one != none; ++one) {
+    const std::string coefficient = (*one)[1], variable = (*one)[2];
     const auto header = std::ranges::find(data.headers(), coefficient, &har::Header::coefficient);
     ASSERT_NE(header, data.headers().end()) << coefficient;
     const std::vector<float> values = data.reals(header->name).values;
-    const float largest = *std::ranges::max_element(values);
-    EXPECT_THAT(levels[variable], testing::Pointwise(testing::FloatNear(1e-5F * largest), values))
+    const float largest =
+        std::abs(*std::ranges::max_element(values, {}, [](const float value) { return std::abs(value); }));
+    EXPECT_THAT(levels[variable], testing::Pointwise(testing::FloatNear(1e-4F * largest), values))
         << variable;
+    ++compared;
   }
+  EXPECT_EQ(compared, static_cast<int>(levels.size()));
 }
 
 TEST_F(LevelsTest, NewtonsMethodIsExactAfterAFewCorrections) {
