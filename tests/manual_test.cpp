@@ -2,10 +2,13 @@
 
 #include <gmock/gmock.h>
 
+#include <algorithm>
 #include <fstream>
 #include <sstream>
 
+#include "setup/statement_forms.h"
 #include "support/manual/references.h"
+#include "support/messages.h"
 #include "support/system.h"
 
 namespace {
@@ -30,6 +33,24 @@ TEST(Manual, HoldsEveryTopicOfThisProgram) {
     EXPECT_NE(text.find("id=\"" + row.id + "\">" + row.section + ' ' + row.title + '<'), std::string::npos)
         << row.id;
   }
+}
+
+TEST(Manual, ExplainsEveryStatement) {
+  std::ifstream file(programPath().parent_path() / "../model/tarsalo/ovmanual.htm");
+  std::string text(std::istreambuf_iterator<char>(file), {});
+  for (const auto& [entity, sign] : {std::pair{"&lt;", "<"}, {"&gt;", ">"}, {"&amp;", "&"}}) {
+    for (std::size_t at = 0; (at = text.find(entity, at)) != std::string::npos;)
+      text.replace(at, std::string_view(entity).size(), sign);
+  }
+  const auto expectExplained = [&text](const StatementForm& statement) {
+    if (statement.form.empty()) return;
+    EXPECT_FALSE(statement.about.empty()) << statement.form;
+    EXPECT_NE(text.find(filled("<code>{}</code></dt>\n<dd>{}</dd>", statement.form, statement.about)),
+              std::string::npos)
+        << statement.form;
+  };
+  std::ranges::for_each(statementForms, expectExplained);
+  std::ranges::for_each(extraForms, expectExplained);
 }
 
 TEST(Manual, ReferencesFitTheLine) {

@@ -36,11 +36,29 @@ bool canMake(const std::string& name) {
   return accepted([&name] { NewFile trial(name); });
 }
 
-/// Shows the forms of statements, all or those with a keyword that begins like this.
-void showForms(std::string_view start) {
-  for (const std::string_view form : statementForms) {
-    if (sameName(form.substr(0, start.size()), start)) say("  {}", form);
+/// Shows a text in lines that are broken between words.
+void explain(std::string_view text) {
+  std::string line;
+  for (const std::string& word : wordsOf(text)) {
+    if (line.size() + word.size() > 70) {
+      say("      {}", line);
+      line.clear();
+    }
+    line += (line.empty() ? "" : " ") + word;
   }
+  say("      {}", line);
+}
+
+/// Explains all statements, or those that begin like this with examples.
+void showForms(std::string_view start) {
+  const auto show = [start](const StatementForm& statement) {
+    if (!sameName(statement.form.substr(0, start.size()), start)) return;
+    if (statement.form.empty()) return say("\n {}", statement.about);
+    say("  {}", statement.form);
+    explain(statement.about);
+  };
+  std::ranges::for_each(statementForms, show);
+  if (!start.empty()) std::ranges::for_each(extraForms, show);
 }
 
 /// Takes statements as the user types them, each on as many lines as it needs.

@@ -117,7 +117,7 @@ void InstructionReader::word(std::string_view word) {
 
 void InstructionReader::begin(std::string_view word) {
   std::optional<std::string> keyword;
-  for (const std::string_view form : statementForms) {
+  for (const auto& [form, about] : statementForms) {
     const std::optional<std::string> found = cmmat(word, form.substr(0, form.find(' ')));
     if (!found) continue;
     if (keyword) return mistake("Ambiguous keyword", word);

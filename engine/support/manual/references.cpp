@@ -20,8 +20,6 @@ namespace fs = std::filesystem;
 namespace ovmanref {
 namespace {
 
-constexpr std::string_view archive = "the place this program comes from";
-
 struct LocalManual {
   fs::path file;
   Edition edition;
@@ -38,10 +36,8 @@ std::optional<LocalManual> findManual() {
     if (std::optional<Edition> edition = ovreadhtmmanrefs(text))
       return LocalManual{file, std::move(*edition)};
     say("\n %%WARNING. Corrupt OVMANUAL.HTM file. An error occurred reading\n"
-        "    {}.\n  To fix this please re-install the manual using the ovmanual.exe install\n"
-        "  program. You can download the Orvane manual from\n"
-        "    {}.\n",
-        file.string(), archive);
+        "    {}.\n  To fix this please delete it and build the program again.\n",
+        file.string());
     return {};
   }
   return {};
@@ -65,14 +61,14 @@ void manreftt(KnownTopic known) {
 
   say("  The reference given above is for the version of OVMANUAL.HTM dated");
   if (!manual) {
-    say("  {}. A local copy of OVMANUAL.HTM was not found. Download\n  the appropriate version at:",
+    say("  {}. A local copy of OVMANUAL.HTM was not found.\n"
+        "  The build of the program leaves one beside the program.",
         ovmrcdps(editionDate));
   } else {
     say("  {}. The local file\n    {}\n  is dated {} and may be significantly different at the\n"
-        "  given reference. Download the appropriate version at:",
+        "  given reference.\n  To get the appropriate version delete it and build the program again.",
         ovmrcdps(editionDate), manual->file.string(), ovmrcdps(manual->edition.date));
   }
-  say("    {}.", archive);
 }
 
 std::vector<std::string> ovfmtmrtts(const Topic& topic, const ReferenceLayout& layout) {

@@ -1,0 +1,56 @@
+// write_manual SOURCE TARGET: writes the manual, with the tables of statements where the source has a comment
+// for them.
+
+#include <fstream>
+#include <iostream>
+#include <span>
+#include <sstream>
+#include <string>
+
+#include "setup/statement_forms.h"
+
+namespace {
+
+std::string escaped(std::string_view text) {
+  std::string result;
+  for (const char c : text) {
+    result += c == '<' ? "&lt;" : c == '>' ? "&gt;" : c == '&' ? "&amp;" : std::string(1, c);
+  }
+  return result;
+}
+
+std::string listOf(std::span<const StatementForm> forms) {
+  std::string list;
+  bool open = false;
+  for (const auto& [form, about] : forms) {
+    if (form.empty() || !open) {
+      if (open) list += "</dl>\n";
+      if (form.empty()) list += "<h4>" + escaped(about) + "</h4>\n";
+      list += "<dl>\n";
+      open = true;
+      if (form.empty()) continue;
+    }
+    list += "<dt><code>" + escaped(form) + "</code></dt>\n<dd>" + escaped(about) + "</dd>\n";
+  }
+  return list + "</dl>\n";
+}
+
+void replace(std::string& text, std::string_view comment, const std::string& by) {
+  const std::size_t place = text.find(comment);
+  if (place == std::string::npos) throw std::runtime_error("The manual has no " + std::string(comment));
+  text.replace(place, comment.size(), by);
+}
+
+}  // namespace
+
+int main(int count, char** words) {
+  if (count != 3) return std::cerr << "write_manual SOURCE TARGET\n", 2;
+  std::ostringstream source;
+  source << std::ifstream(words[1]).rdbuf();
+  std::string text = source.str();
+  replace(text, "<!-- statements -->", listOf(statementForms));
+  replace(text, "<!-- statements in the model's language -->", listOf(extraForms));
+  std::ofstream target(words[2]);
+  target << text;
+  return target.flush() ? 0 : 1;
+}
