@@ -14,6 +14,7 @@
 #include "dataio/data_files.h"
 #include "model_evaluator.h"
 #include "read_model.h"
+#include "registry/kgbas1.h"
 #include "sample_economy.h"
 
 namespace {
@@ -96,6 +97,34 @@ TEST_F(WholeModel, ComputesWhatItsFormulasSay) {
   evaluateFormulas();
   for (const auto& c : tree.coefficients) {
     if (!c.postSimulation) expectSame(c.name, ssctp(c.number), of(evaluator.coefficients, c.number).values);
+  }
+}
+
+/// The text of a statement, from the place that the table of statements tells.
+std::string describedStatement(int item) {
+  const std::string& name = kgbas1::kmdfiles(rxinc5::igfile(item));
+  for (const auto part : std::views::split(std::string_view(TARSALO_DESCRIPTION), ',')) {
+    const std::filesystem::path path(part.begin(), part.end());
+    if (path.filename() != name) continue;
+    std::ifstream file(path);
+    std::string text;
+    for (int line = 1; line < rxinc5::iglno(item); ++line) std::getline(file, text);
+    return std::getline(file, text, ';') ? text : "";
+  }
+  return "";
+}
+
+// Messages name a statement by its file and line.
+TEST_F(WholeModel, KnowsWhereItsStatementsStand) {
+  const std::map<std::string, std::string> words = {
+      {"st", "Set"},    {"ss", "Set|Subset"}, {"rd", "Read"},
+      {"wr", "Write"},  {"ds", "Display"},    {"fm", "Formula|Condensed|Assertion|Set"},
+      {"ud", "Update"}, {"zd", "Zerodivide"}, {"", "Backsolve"}};
+  for (int item = 1, first = 1; item <= rxinc5::numig; first += rxinc5::ncsrig(item++)) {
+    const std::string text = upperCase(describedStatement(item)), kind = rxinc5::igtp(item);
+    EXPECT_THAT(text, testing::MatchesRegex("(" + upperCase(words.at(kind)) + ")[^;]*")) << item;
+    const int made = kind == "fm" || kind == "rd" ? rxinc5::csrig(first) : 0;
+    EXPECT_THAT(text, testing::HasSubstr(made > 0 ? upperCase(rxinc1::csnam(made)) : "")) << item;
   }
 }
 

@@ -64,7 +64,7 @@ int readSource(const Source& source, ModelReader::Round round, ModelReader& read
                                           source.text.begin() + static_cast<std::ptrdiff_t>(first.position),
                                           '\n'));
       counted = first.position;
-      reader.statement(round, line);
+      reader.statement(round, {source.name, line});
     });
     if (isEnd) return wrong;
     if (mistakes.empty()) continue;

@@ -93,16 +93,15 @@ void ModelReader::collect(Equation& equation, const Expression& terms, bool nega
   equation.submatrices.push_back(std::move(submatrix));
 }
 
-/// Numbers behind "@" are the statement's and the equation's.
-void ModelReader::addEquation(Equation equation, const std::vector<int>& numbers) {
-  Statement placed;
-  place(placed, numbers);
-  equation.item = placed.item;
-  equation.line = placed.line;
-  int last = 0;
-  for (const Equation& other : model_.equations) last = std::max(last, other.number);
-  equation.number = numbers.size() > 1 ? numbers[1] : last + 1;
-  model_.equations.push_back(std::move(equation));
+void ModelReader::endOfEquation(Equation& equation) {
+  if (scanner_.accept("@")) {
+    equation.number = scanner_.integer("Expecting the number of the equation.");
+  } else {
+    for (const Equation& other : model_.equations) equation.number = std::max(equation.number, other.number);
+    ++equation.number;
+  }
+  end();
+  equation.source = source_;
 }
 
 void ModelReader::equation() {
@@ -126,9 +125,9 @@ void ModelReader::equation() {
     collect(equation, terms, false, {}, position);
   }
   for (Submatrix& submatrix : equation.submatrices) submatrix.record = needsNoCode(submatrix);
-  const auto numbers = end();
+  endOfEquation(equation);
   std::ranges::stable_sort(equation.submatrices, {}, &Submatrix::variable);
-  addEquation(std::move(equation), numbers);
+  model_.equations.push_back(std::move(equation));
 }
 
 /// BACKSOLVE E_x (ALL, ...) x(...) = ...; the equation's name, and the variable that it gives after the
@@ -142,7 +141,7 @@ void ModelReader::backsolve() {
   if (numberOf(model_.equations, equation.name)) throw Complaint{position, "This equation is there already."};
   label(equation.label);
   assignment(statement, true);
-  const auto numbers = end();
+  endOfEquation(equation);
   auto& variable = numbered(model_.variables, statement.number);
   if (variable.status == 'b') throw Complaint{position, filled("'{}' is backsolved already.", variable.name)};
   variable.status = 'b';
@@ -151,9 +150,8 @@ void ModelReader::backsolve() {
       statement.indices.begin(),
       statement.indices.begin() + static_cast<std::ptrdiff_t>(statement.quantifiers.size()));
   equation.rows = statement.quantifiers;
-  addEquation(std::move(equation), numbers);
-  statement.equation = model_.equations.back().number;
-  statement.item = model_.equations.back().item;
-  statement.line = model_.equations.back().line;
+  statement.equation = equation.number;
+  model_.equations.push_back(std::move(equation));
+  place(statement);
   model_.backsolves.push_back(std::move(statement));
 }

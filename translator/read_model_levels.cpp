@@ -16,7 +16,7 @@ void ModelReader::expand(const std::string& statements, std::initializer_list<Ro
   try {
     for (const Round round : rounds) {
       scanner_ = Scanner(statements, Dialect::Model);
-      while (scanner_.peek().kind != Token::Kind::End) statement(round, line_);
+      while (scanner_.peek().kind != Token::Kind::End) statement(round, source_);
     }
   } catch (Complaint& complaint) {
     complaint.position = outer.position() - 1;

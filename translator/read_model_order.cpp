@@ -89,7 +89,7 @@ Statement updatedWrite(const Model& model, int coefficient) {
   for (const Statement& source : model.formulas) {
     if (source.number != coefficient || !(isRead(source) || isFirstValue(source))) continue;
     write.item = source.item;
-    write.line = source.line;
+    write.source = source.source;
     write.file = source.file;
     write.header = source.header;
     if (isRead(source)) return write;

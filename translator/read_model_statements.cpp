@@ -42,8 +42,8 @@ const std::vector<ModelReader::Keyword>& ModelReader::keywords() {
   return table;
 }
 
-void ModelReader::statement(Round round, int line) {
-  line_ = line;
+void ModelReader::statement(Round round, const SourceLine& source) {
+  source_ = source;
   const Token word = scanner_.next();
   const auto keyword =
       std::ranges::find_if(keywords(), [&word](const Keyword& one) { return word.is(one.word); });
@@ -245,9 +245,9 @@ void ModelReader::read() {
   location(statement, Access::Read);
   if (isMapping && (statement.file <= 0 || numbered(model_.files, statement.file).form != 'h'))
     throw Complaint{name.position, " Mappings are read from Header Array files only."};
-  const auto numbers = end();
+  end();
   valued_.insert(statement.number);
-  add(std::move(statement), numbers);
+  add(std::move(statement));
 }
 
 void ModelReader::assignment(Statement& statement, bool toVariable) {
@@ -341,15 +341,14 @@ void ModelReader::formula() {
   const std::size_t position = scanner_.position();
   statement.initial = has(words, "initial");
   assignment(statement, false);
-  auto numbers = end();
+  end();
   auto& coefficient = numbered(model_.coefficients, statement.number);
-  if (coefficient.condensation && numbers.empty()) numbers = {lastItem() + 2, 0};  // declaration and formula
   statement.postSimulation = coefficient.postSimulation;
   coefficient.initial = coefficient.initial || statement.initial;
   statement.zeroDivide = zeroDivide_;
   prepare(statement, position);
   valued_.insert(statement.number);
-  add(std::move(statement), numbers);
+  add(std::move(statement));
 }
 
 void ModelReader::assertion() {
@@ -363,10 +362,10 @@ void ModelReader::assertion() {
   ExpressionReader reader(model_, scanner_, statement.indices);
   statement.quantifiers = reader.quantifiers();
   statement.expression = reader.condition();
-  const auto numbers = end();
+  end();
   statement.zeroDivide = zeroDivide_;
   prepare(statement, position);
-  add(std::move(statement), numbers);
+  add(std::move(statement));
 }
 
 /// 0/0 DEFAULT x, N/0 DEFAULT x: the value is set and used from here on. 0/0 ON uses the value as it stands,
@@ -394,8 +393,8 @@ void ModelReader::zeroDivide() {
     throw Complaint{value.position, "Expecting a number."};
   }
   statement.value = value.text;
-  const auto numbers = end();
-  add(std::move(statement), numbers);
+  end();
+  add(std::move(statement));
 }
 
 /// READY CLOSURE; READY SHOCKS: what closure and shocks can refer to has been computed here.
@@ -417,10 +416,10 @@ void ModelReader::update() {
   const std::size_t position = scanner_.position();
   statement.updateKind = has(words, "change") ? 'c' : 'p';
   assignment(statement, false);
-  const auto numbers = end();
+  end();
   auto& coefficient = numbered(model_.coefficients, statement.number);
   if (coefficient.updated) throw Complaint{position, filled("'{}' is updated already.", coefficient.name)};
   coefficient.updated = true;
-  place(statement, numbers);
+  place(statement);
   model_.updates.push_back(std::move(statement));
 }

@@ -17,7 +17,7 @@ class ModelReader : public language::StatementReader {
   /// the names of its sets, its other declarations, its statements.
   enum class Round { Sets, Declarations, Statements };
   /// Reads the statement that begins here, as far as the round needs it.
-  void statement(Round round, int line);
+  void statement(Round round, const language::SourceLine& source);
 
   /// From here on equations in levels tell by this variable what they lack; it is declared when it is new.
   void tellGapsBy(const std::string& variable);
@@ -72,7 +72,8 @@ class ModelReader : public language::StatementReader {
   void collect(language::Equation& equation, const language::Expression& terms, bool negative,
                std::vector<language::Quantifier> over, std::size_t position);
   void linearise(language::Equation& equation, const language::Expression& levels, std::size_t position);
-  void addEquation(language::Equation equation, const std::vector<int>& numbers);
+  /// The end of an equation, with its number behind "@" where it has one of its own.
+  void endOfEquation(language::Equation& equation);
 
   /// (all,c,COM) NAME(c), in pieces.
   struct Heading {

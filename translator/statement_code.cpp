@@ -107,14 +107,13 @@ class StatementWriter {
   std::string facts(const std::string& name) const {
     static constexpr const char* byZero[] = {"Fault", "ZeroByZero", "Both"};
     const char* const rule = byZero[static_cast<int>(s_.zeroDivide)];
-    std::string text = filled("{{}, {}, {}, {}", quoted(upperCase(routineName(s_.routine))), quoted(name),
-                              s_.item, coefficientIsCondensed() ? 0 : s_.line);
-    if (watched_ > 0 || s_.initial) text += filled(", frame::ByZero::{}", rule);
-    return text + (s_.initial ? ", true}" : "}");
-  }
-
-  bool coefficientIsCondensed() const {
-    return s_.kind == Kind::Formula && numbered(model_.coefficients, s_.number).condensation;
+    std::string text = filled("{{}, {}, {}, {}, {}", quoted(upperCase(routineName(s_.routine))), quoted(name),
+                              s_.item, quoted(s_.source.file), s_.source.line);
+    const bool isCondensed =
+        s_.kind == Kind::Formula && numbered(model_.coefficients, s_.number).condensation;
+    if (watched_ > 0 || s_.initial || isCondensed) text += filled(", frame::ByZero::{}", rule);
+    if (s_.initial || isCondensed) text += s_.initial ? ", true" : ", false";
+    return text + (isCondensed ? ", true}" : "}");
   }
 
   void assign(const std::string& name, const std::string& array, bool isWhole) {
@@ -277,7 +276,8 @@ void addSubmatrix(const language::Model& model, const language::Equation& equati
   code.line(filled("entries.add(row, {}, {});", code.component(variable.sets, part.arguments), value));
   for (std::size_t k = 0; k < equation.rows.size() + part.over.size(); ++k) code.close();
   const std::string facts =
-      filled("{{}, {}, {}}", quoted(upperCase(routineName(part.routine))), quoted(variable.name), place);
+      filled("{{}, {}, {}, {}, {}}", quoted(upperCase(routineName(part.routine))), quoted(variable.name),
+             place, quoted(equation.source.file), equation.source.line);
   addRoutine(
       routines, part.routine,
       filled("submatrix(pass, {}, {}, {}, {}", facts, quoted(equation.name), equation.number, part.variable),

@@ -223,6 +223,15 @@ std::vector<int> usedBy(const language::Model& model, const Statement& statement
   }
 }
 
+/// The number of a file of the description, which is listed when it is new.
+int descriptionFile(const std::string& name) {
+  std::vector<std::string>& files = kgbas1::kmdfiles.all();
+  const auto found = std::ranges::find(files, name);
+  const auto place = static_cast<int>(found - files.begin());
+  if (found == files.end()) files.push_back(name);
+  return place + 1;
+}
+
 void fillStatements(const language::Model& model) {
   using namespace rxinc5;
   std::vector<const Statement*> byItem;
@@ -238,7 +247,8 @@ void fillStatements(const language::Model& model) {
   note(model.backsolves);
   note(model.updates);
   numig = std::max(0, static_cast<int>(byItem.size()) - 1);
-  size(numig, igtp, iglno, igtbn, ncsrig);
+  kgbas1::kmdfiles.clear();
+  size(numig, igtp, iglno, igfile, igtbn, ncsrig);
   igpostsim.assign(numig, 'n');
   csrig.clear();
   std::map<std::string_view, int> numbers;  // of the statements of each kind so far
@@ -248,7 +258,8 @@ void fillStatements(const language::Model& model) {
     const std::string_view letters = kindLetters(statement->kind);
     igtp(item) = letters;
     igpostsim(item) = yes(statement->postSimulation);
-    iglno(item) = statement->line;
+    iglno(item) = statement->source.line;
+    igfile(item) = descriptionFile(statement->source.file);
     if (!letters.empty()) igtbn(item) = ++numbers[letters];
     const std::vector<int> used = usedBy(model, *statement);
     ncsrig(item) = static_cast<int>(used.size());

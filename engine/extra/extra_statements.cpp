@@ -51,6 +51,7 @@ int addItem(std::string_view letters, int numberOfKind, bool postSimulation,
   igtbn.push_back(numberOfKind);
   igpostsim.push_back(postSimulation ? 'y' : 'n');
   iglno.push_back(0);
+  igfile.push_back(0);
   doig.push_back('n');
   ncsrig.push_back(static_cast<int>(needs.size()));
   csrig.all().insert(csrig.end(), needs.begin(), needs.end());

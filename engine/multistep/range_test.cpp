@@ -118,7 +118,7 @@ void kgerwa() {
   }
   if (kgbas1::naswn == 0) return;
   say("\n %%WARNING. There have been {} warnings that an assertion failed.\n"
-      "  [Search for \"%% Assertion \" or \"%% This assertion\"\n"
+      "  [Search for \"%% Assertion \", \"%% The assertion\" or \"%% This assertion\"\n"
       " in your log file to see the first few of these warnings.]",
       kgbas1::naswn);
   if (kgbas1::assertfailfilename.empty()) return;

@@ -9,6 +9,12 @@
 
 namespace language {
 
+/// Where a statement stands in the model's description.
+struct SourceLine {
+  std::string file;
+  int line = 0;
+};
+
 /// One index of a statement. Quantifiers and sums bind them; arguments refer to them by their place in
 /// Statement::indices.
 struct Index {
@@ -170,8 +176,8 @@ struct Statement {
     Update
   };
   Kind kind = Kind::Formula;
-  int item = 0;          ///< number of the statement in the model; 0 where it has none
-  int line = 0;          ///< line in the model's description
+  int item = 0;  ///< number of the statement in the model; 0 where it has none
+  SourceLine source;
   int routine = 0;       ///< number of the generated routine; 0 for what the engine carries out itself
   int number = 0;        ///< set, subset, coefficient or variable that it makes, reads, shows or checks
   std::string label;     ///< assertions, writes and displays
@@ -214,8 +220,7 @@ struct Submatrix {
 
 struct Equation {
   int number = 0;
-  int item = 0;
-  int line = 0;
+  SourceLine source;
   std::string name, label;
   char status = 'c';  ///< 'c' in the system, 'b' solved by a backsolve, 'e' eliminated
   std::vector<Index> indices;

@@ -59,8 +59,8 @@ void StatementReader::write() {
   if (allSets) statement.header = "xXaS";
   checkWrite(statement, position);
   label(statement.label);
-  const auto numbers = end(" Expected information, ';' or 'LONGNAME'.");
-  add(std::move(statement), numbers);
+  end(" Expected information, ';' or 'LONGNAME'.");
+  add(std::move(statement));
 }
 
 /// [(POSTSIM)] quantifiers name [(arguments)] [#label#]
@@ -70,8 +70,8 @@ void StatementReader::display() {
   outputHeading(statement, {"postsim"}, "the DISPLAY qualifier POSTSIM");
   quantity(statement);
   label(statement.label);
-  const auto numbers = end(" Expected information or ';'.");
-  add(std::move(statement), numbers);
+  end(" Expected information or ';'.");
+  add(std::move(statement));
 }
 
 /// Sets of the reports aren't known during the simulation.

@@ -56,7 +56,7 @@ void StatementReader::set() {
     setBody(set);
   }
   checkIntertemporal(set, has(words, "non_intertemporal"), position);
-  auto numbers = end(" Expecting \";\" to end a SET statement.");
+  end(" Expecting \";\" to end a SET statement.");
   if (number == 0) {
     number = set.number = static_cast<int>(model_.sets.size()) + 1;
     model_.sets.emplace_back();
@@ -66,14 +66,13 @@ void StatementReader::set() {
     condition.kind = Statement::Kind::SetFormula;
     condition.number = number;
     condition.postSimulation = set.postSimulation;
-    add(std::move(condition), numbers);
-    numbers.clear();
+    add(std::move(condition));
   }
   Statement statement;
   statement.kind = Statement::Kind::Set;
   statement.number = number;
   statement.postSimulation = set.postSimulation;
-  add(std::move(statement), numbers);
+  add(std::move(statement));
   addImpliedSubsets(set);
 }
 
@@ -282,8 +281,7 @@ void StatementReader::setFromSets(SetDeclaration& set, Statement& condition) {
   const bool beginsWithSet = ahead.next().isName();
   const Token second = ahead.next();
   const bool isProduct = second.is("X"), isRanked = second.is("RANKED");
-  if (!beginsWithSet || !(second.is(";") || second.is("@") || isProduct || isRanked))
-    return setExpression(set);
+  if (!beginsWithSet || !(second.is(";") || isProduct || isRanked)) return setExpression(set);
   set.source = isProduct ? Source::Product : isRanked ? Source::Ranked : Source::Equal;
   set.setA = definingSet(set);
   if (isProduct || isRanked) scanner_.next();
@@ -321,7 +319,7 @@ void StatementReader::setExpression(SetDeclaration& set) {
     for (; open > 0 && scanner_.accept(")"); --open) set.terms.push_back(Close);
     const Token word = scanner_.peek();
     if (word.is(")")) throw Complaint{word.position, " Is no earlier matching \"(\""};
-    if (word.is(";") || word.is("@")) break;
+    if (word.is(";")) break;
     const auto* const known =
         std::ranges::find_if(setOperators, [&word](const auto& one) { return word.is(one.first); });
     if (known == std::end(setOperators))

@@ -100,26 +100,18 @@ std::string StatementReader::newName(const NameKind& kind, std::string_view mess
   return name.text;
 }
 
-std::vector<int> StatementReader::end(std::string_view message) {
-  std::vector<int> numbers;
-  if (scanner_.dialect() == Dialect::Model && scanner_.accept("@")) {
-    do numbers.push_back(scanner_.integer("Expecting a number."));
-    while (scanner_.peek().kind == Token::Kind::Integer);
-  }
+void StatementReader::end(std::string_view message) {
   scanner_.expect(";", message);
   if (!noted_.empty()) throw Complaint{};
-  return numbers;
 }
 
-/// A statement without numbers of its own follows the one before it.
-void StatementReader::place(Statement& statement, const std::vector<int>& numbers) {
-  numbered_ = numbered_ || !numbers.empty();
-  lastItem_ = statement.item = numbers.empty() ? lastItem_ + 1 : numbers[0];
-  lastLine_ = statement.line = numbers.size() > 1 ? numbers[1] : numbered_ ? lastLine_ + 1 : line_;
+void StatementReader::place(Statement& statement) {
+  statement.item = ++lastItem_;
+  statement.source = source_;
 }
 
-Statement& StatementReader::add(Statement statement, const std::vector<int>& numbers) {
-  place(statement, numbers);
+Statement& StatementReader::add(Statement statement) {
+  place(statement);
   model_.formulas.push_back(std::move(statement));
   return model_.formulas.back();
 }
@@ -257,10 +249,10 @@ void StatementReader::addSubset(int small, int big) {
   SubsetDeclaration relation;
   relation.small = small;
   relation.big = big;
-  addSubset(relation, {});
+  addSubset(std::move(relation));
 }
 
-void StatementReader::addSubset(SubsetDeclaration relation, const std::vector<int>& numbers) {
+void StatementReader::addSubset(SubsetDeclaration relation) {
   relation.number = static_cast<int>(model_.subsets.size()) + 1;
   relation.postSimulation = inPostSimulation_ || numbered(model_.sets, relation.small).postSimulation ||
                             numbered(model_.sets, relation.big).postSimulation;
@@ -269,7 +261,7 @@ void StatementReader::addSubset(SubsetDeclaration relation, const std::vector<in
   statement.number = relation.number;
   statement.postSimulation = relation.postSimulation;
   model_.subsets.push_back(std::move(relation));
-  add(std::move(statement), numbers);
+  add(std::move(statement));
 }
 
 /// [(BY_ELEMENTS|BY_NUMBERS)] small IS SUBSET OF big [READ ELEMENT NUMBERS FROM FILE f HEADER "h"]
@@ -300,8 +292,8 @@ void StatementReader::subset() {
   };
   if (std::ranges::any_of(model_.subsets, isSame))
     note(position, " This subset declaration has been made before.");
-  const auto numbers = end();
-  addSubset(std::move(relation), numbers);
+  end();
+  addSubset(std::move(relation));
 }
 
 /// What is known of two sets must not speak against the relation.

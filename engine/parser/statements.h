@@ -43,12 +43,11 @@ class StatementReader {
   void label(std::string& label);
   /// A name that is new and well formed.
   std::string newName(const NameKind& kind, std::string_view message = {});
-  /// The rest of a statement: its own numbers behind "@", if it has any, and the ";".
-  std::vector<int> end(std::string_view message = {});
+  /// The ";" at the end of a statement.
+  void end(std::string_view message = {});
   /// Gives a statement its place in the model's numbering and adds it to the formula stage.
-  Statement& add(Statement statement, const std::vector<int>& numbers = {});
-  void place(Statement& statement, const std::vector<int>& numbers);
-  int lastItem() const { return lastItem_; }
+  Statement& add(Statement statement);
+  void place(Statement& statement);
   int knownSet(std::string_view message = " Expecting a set.");
 
   /// What a statement does with a file. Elements of sets are read from Header Array files only, and all sets
@@ -59,7 +58,7 @@ class StatementReader {
 
   Model& model_;
   Scanner& scanner_;
-  int line_ = 0;                   ///< where the statement stands
+  SourceLine source_;              ///< where the statement stands
   bool inPostSimulation_ = false;  ///< between the two statements that enclose a section of reports
 
  private:
@@ -97,11 +96,10 @@ class StatementReader {
   int period(std::string& stem);
   void range(SetDeclaration& set, const std::string& last, std::size_t position);
   void addSubset(int small, int big);
-  void addSubset(SubsetDeclaration relation, const std::vector<int>& numbers);
+  void addSubset(SubsetDeclaration relation);
 
   std::vector<Complaint> noted_;
-  int lastItem_ = 0, lastLine_ = 0;
-  bool numbered_ = false;  ///< the description gives numbers of its own
+  int lastItem_ = 0;
 };
 
 }  // namespace language

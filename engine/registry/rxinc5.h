@@ -52,6 +52,7 @@ inline Store<std::string> igtp;       ///< fm formula, rd read, wr write, ds dis
 inline Store<char> doig;              ///< this pass: 'n' skip it, 'y' run and echo it, anything else run it silently
 inline Store<char> igpostsim;
 inline Store<int> iglno;              ///< line in the model's description
+inline Store<int> igfile;             ///< file of the description, as kgbas1::kmdfiles lists them; 0 for none
 inline Store<int> igtbn;              ///< number among the statements of its kind
 inline Store<int> ncsrig;             ///< how many entries of csrig belong to it
 inline int dcsrig = 0;

@@ -33,7 +33,7 @@ using Columns = std::vector<Column>;
 const int one = 1, two = 2, twenty = 20;
 Store<int> programCounts;  ///< 20 counts, of which only that of the updates is used
 int filesAndTerminal = 0;  ///< logical files, and one for data read from the terminal
-int expressionTerms = 0, expressionElements = 0, listedElements = 0, updateItems = 0,
+int descriptionFiles = 0, expressionTerms = 0, expressionElements = 0, listedElements = 0, updateItems = 0,
     complementarityNumbers = 0;
 
 Columns identityColumns(axt::Identity& identity) {
@@ -55,6 +55,7 @@ Columns modelColumns() {
   using namespace kgbas1;
   return {{"IGTP", 2, &igtp, &numig},
           {"IGLN", 0, &iglno, &numig},
+          {"IGFN", 0, &igfile, &numig},
           {"NCSR", 0, &ncsrig, &numig},
           {"CSRI", 0, &csrig, &dcsrig},
           {"IGPS", 1, &igpostsim, &numig},
@@ -134,7 +135,8 @@ Columns modelColumns() {
 /// Columns whose length follows from those before.
 Columns listColumns() {
   using namespace kgbas1;
-  return {{"SXPA", 0, &setexparray, &expressionTerms},
+  return {{"KMDN", 255, &kmdfiles, &descriptionFiles},
+          {"SXPA", 0, &setexparray, &expressionTerms},
           {"SSGA", 12, &setsingletonarray, &expressionElements},
           {"STEL", 12, &rxinc3::stel, &listedElements},
           {"UDCV", 0, &rxinc1::udcvi, &updateItems}};
@@ -260,6 +262,7 @@ int sum(const Store<int>& counts) {
 
 /// Lengths of the columns that other columns determine.
 void measureLists() {
+  descriptionFiles = rxinc5::numig > 0 ? std::ranges::max(rxinc5::igfile) : 0;
   expressionTerms = sum(kgbas1::ntermssetexp);
   expressionElements = sum(kgbas1::numsetsingleton);
   updateItems = sum(rxinc1::udncvi);

@@ -6,7 +6,6 @@
 #include <algorithm>
 #include <string>
 
-#include "registry/kgbas1.h"
 #include "registry/rxinc1.h"
 #include "registry/rxinc5.h"
 #include "registry/subsets.h"
@@ -31,8 +30,8 @@ bool isEchoed(const Pass& pass, const Facts& facts) {
 }
 
 std::string lineText(const Facts& facts) {
-  return facts.line == 0 ? "introduced during condensation"
-                         : filled("at line {} in the KMD file", facts.line);
+  return filled("{}at line {} in the KMD file \"{}\"",
+                facts.condensed ? "introduced during condensation " : "", facts.line, facts.file);
 }
 
 /// Describes the statement, computes it between the two checks and reports its divisions by zero.
@@ -44,7 +43,7 @@ void compute(const Pass& pass, const Facts& facts, std::string_view type, std::s
   aritherror::currentigno = facts.item;
   aritherror::currentigtp = type;
   aritherror::currentline = facts.line;
-  aritherror::currentfile = kgbas1::kmdfilename;
+  aritherror::currentfile = facts.file;
   aritherror::first = {};
   ovaprw();
   Divisions divide(facts.byZero);
@@ -127,7 +126,7 @@ void assertion(const Pass& pass, const Facts& facts, std::initializer_list<int> 
   const std::string_view text = facts.name;
   if (isEchoed(pass, facts)) {
     if (text.empty()) {
-      say(" Assertion at line number {}", facts.line);
+      say(" Assertion at line number {} (KMD file \"{}\")", facts.line, facts.file);
     } else {
       say(" Assertion \"{}\"", text);
     }

@@ -21,12 +21,14 @@ enum class ByZero {
 
 /// What a statement tells of itself.
 struct Facts {
-  const char* routine;  ///< S00011
-  const char* name;     ///< what it computes: a coefficient, variable or set; the text of an assertion
-  int item;             ///< its number among the statements; of a submatrix its place in the equations
-  int line = 0;         ///< in the model's description; 0 when it was introduced during condensation
+  const char* routine;    ///< S00011
+  const char* name;       ///< what it computes: a coefficient, variable or set; the text of an assertion
+  int item;               ///< its number among the statements; of a submatrix its place in the equations
+  const char* file = "";  ///< of the model's description, and the line where it stands there
+  int line = 0;
   ByZero byZero = ByZero::Fault;
-  bool initial = false;  ///< runs on the first pass only
+  bool initial = false;    ///< runs on the first pass only
+  bool condensed = false;  ///< introduced during condensation
 };
 
 /// One division of a statement: its number, and the indices that are in force there.

@@ -47,9 +47,10 @@ struct FirstFault {
   std::vector<Index> indices;  ///< the ALL and SUM indices in force
 };
 
-inline std::string currentaction;   ///< what it does, for example: formula for coefficient "V1PUR"
-inline std::string currentaction2;  ///< where it stands, for example: at line 220 in the KMD file
-inline int currentigno = 0;         ///< its number among the statements
+inline std::string currentaction;  ///< what it does, for example: formula for coefficient "V1PUR"
+inline std::string
+    currentaction2;          ///< where it stands, for example: at line 220 in the KMD file "land.model"
+inline int currentigno = 0;  ///< its number among the statements
 /// Its kind: fm formula, ud update, sm submatrix, bs backsolve, as assertion, st set.
 inline std::string_view currentigtp;
 inline int currentline = 0;      ///< its line in the KMD file

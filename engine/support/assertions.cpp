@@ -45,7 +45,8 @@ void kgasf1(std::string_view assertion, int quantifiers, const std::function<std
   ++numassfailpos;
   if (numassfailpos > mxassfailpos || (doasch == Assertions::Warn && naswn >= mxaswn)) return;
   if (assertion.empty()) {
-    say("\n %% The assertion at line number {} does not hold", aritherror::currentline);
+    say("\n %% The assertion at line number {} does not hold (KMD file \"{}\")", aritherror::currentline,
+        aritherror::currentfile);
   } else {
     say("\n %% Assertion \"{}\" does not hold", assertion);
   }
