@@ -250,14 +250,14 @@ inline constexpr StatementForm extraForms[] = {
      "A Header Array file to read from. Without a name here the Command file gives it: file "
      "OLDDATA = basedata.har ;"},
     {"xfile (new) MORE \"more.har\" ;", "A Header Array file to write to."},
-    {"xfile (new, text) TABLES \"tables.txt\" ;",
+    {"xfile (new, text) REPORT \"report.txt\" ;",
      "A text file. col_order or row_order behind text says which values come first."},
     {"xfile (new, text, sse, separator = \",\") SHEET \"sheet.csv\" ;",
      "A text file for spreadsheets, with the names of the elements; spreadsheet in place of sse leaves the "
      "names out."},
     {"xwrite V0IMP to file MORE header \"VIMP\" longname \"Imports\" ;",
      "Writes a coefficient to a Header Array file. The long name may be left out."},
-    {"xwrite (all,c,FOODS) V1BAS(c,\"dom\",\"food\") to file TABLES # Home goods in food # ;",
+    {"xwrite (all,c,FOODS) V1BAS(c,\"dom\",\"food\") to file REPORT # Home goods in food # ;",
      "Writes a part to a text file."},
     {"xwrite COSTMAT to file SHEET ;", "Writes a table that a spreadsheet can open."},
     {"xwrite SALES to terminal ;", "Writes to the terminal and the LOG file."},

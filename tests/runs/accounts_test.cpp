@@ -60,7 +60,7 @@ class TariffCut : public EconomyRun {
 };
 
 TEST_F(TariffCut, LeavesAccountsThatBalance) {
-  Accounts data("basedata-after.har");
+  Accounts data("run-after.har");
   const Accounts::Totals cost =
       data.by(3, {"V1BS", "V1MR", "V1TX"}) + data.by(1, {"V1LB", "V1CP", "V1LN", "V1PT", "V1OC"});
   expectEqual(cost, data.by(2, {"MAKE"}), "cost and sales of industry");

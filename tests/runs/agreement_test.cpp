@@ -46,7 +46,7 @@ TEST_F(Agreement, PiecesMakeTheWhole) {
   SolutionReader whole =
       simulate(PROGRAM, commands(reform(5, -8, -10) + usual + "extrapolation accuracy file = yes ;\n"));
   const auto claimed = claimedFigures();
-  std::filesystem::rename("basedata-after.har", "whole.har");
+  std::filesystem::rename("run-after.har", "whole.har");
   const auto expectSame = [&](const std::string& what, const auto& changesOf) {
     for (const std::string& variable : whole.variables()) {
       if (whole.type(variable) != 'p') continue;
@@ -57,7 +57,7 @@ TEST_F(Agreement, PiecesMakeTheWhole) {
             << variable << " by " << what;
       }
     }
-    har::Reader expected("whole.har"), found("basedata-after.har");
+    har::Reader expected("whole.har"), found("run-after.har");
     for (const har::Header& header : expected.headers()) {
       if (header.type == har::Type::Texts) continue;
       const std::vector<float> a = expected.reals(header.name).values, b = found.reals(header.name).values;
@@ -74,10 +74,9 @@ TEST_F(Agreement, PiecesMakeTheWhole) {
 
   // Half of the reform, and the other half from the data after it.
   SolutionReader first = simulate(PROGRAM, commands(reform(2.5, -4, -5) + usual), "first");
-  std::filesystem::rename("basedata-after.har", "half.har");
   std::string rest = commands(reform(2.5 / 1.025, -4 / 0.96, -5 / 0.95) + usual);
-  rest.replace(rest.find("basedata.har"), 12, "half.har");
-  SolutionReader second = simulate(PROGRAM, rest, "second");
+  rest.replace(rest.find("basedata.har"), 12, "first-after.har");
+  SolutionReader second = simulate(PROGRAM, rest);
   expectSame("two runs", [&](const std::string& variable) {
     std::vector<float> changes = first.changes(variable);
     const std::vector<float> later = second.changes(variable);

@@ -85,7 +85,7 @@ TEST_P(Homogeneity, HoldsWithEveryMethod) {
         EXPECT_NEAR(change, rise, rounding) << variable;
       }
     }
-    har::Reader after("basedata-after.har");
+    har::Reader after("run-after.har");
     for (const har::Header& header : before.headers()) {
       if (header.type == har::Type::Texts) continue;
       const double rise = parameters.contains(header.name) ? 0

@@ -33,7 +33,7 @@ TEST_F(Linearity, WithoutAShockNothingChanges) {
   for (const std::string& variable : solution.variables()) {
     EXPECT_THAT(solution.changes(variable), testing::Each(0)) << variable;
   }
-  har::Reader before("basedata.har"), after("basedata-after.har");
+  har::Reader before("basedata.har"), after("run-after.har");
   for (const har::Header& header : before.headers()) {
     if (header.type == har::Type::Texts) {
       EXPECT_EQ(after.texts(header.name), before.texts(header.name)) << header.name;

@@ -1,22 +1,101 @@
-// What the papers tell a user to type works as it stands.
+// What the papers tell a user is so, and what they tell him to type works as it stands.
+
+#include <cstdlib>
 
 #include "economy_run.h"
 #include "setup/statement_forms.h"
+#include "support/messages.h"
 
 namespace {
 
-class Papers : public EconomyRun {};
+class Papers : public EconomyRun {
+ protected:
+  Papers() : readme(contentOf(std::filesystem::path(SAMPLE).parent_path() / "../README.md")) {
+    makeEconomy({"--households", "96", "--survey", "96"});
+  }
+
+  static std::string rounded(double value, const char* form = "%+.1f") {
+    char text[32];
+    std::snprintf(text, sizeof text, form, value);
+    return text;
+  }
+  /// The first value of a coefficient on a file with all of them.
+  static double valueOn(const std::string& file, std::string_view coefficient) {
+    har::Reader values(file);
+    const auto header = std::ranges::find(values.headers(), coefficient, &har::Header::coefficient);
+    return values.reals(header->name).values.at(0);
+  }
+
+  const std::string readme;
+};
 
 TEST_F(Papers, ExamplesOfTheManualRunWithTheSample) {
-  makeEconomy();
   std::string examples;
   for (const StatementForm& example : extraForms) examples += std::string(example.form) + '\n';
   SolutionReader solution = simulate(PROGRAM, contentOf(SAMPLE) + examples);
   EXPECT_EQ(har::Reader("more.har").texts("FOOD"), (std::vector<std::string>{"food", "crops"}));
   EXPECT_EQ(har::Reader("more.har").reals("XCOM").values, solution.changes("x0com"));
-  EXPECT_THAT(contentOf("tables.txt"), testing::HasSubstr("Home goods in food"));
+  EXPECT_THAT(contentOf("report.txt"), testing::HasSubstr("Home goods in food"));
   EXPECT_THAT(contentOf("sheet.csv"), testing::HasSubstr(" crops "));
   EXPECT_THAT(contentOf("run.dis"), testing::HasSubstr("Change of poverty"));
+}
+
+TEST_F(Papers, TheReadmeTellsTheResultsOfTheSample) {
+  const auto expectTold = [this](const std::string& result, const std::string& figures) {
+    EXPECT_THAT(readme, testing::HasSubstr(filled("| {} | {} |", result, figures)));
+  };
+  const std::string sample = contentOf(SAMPLE),
+                    poverty =
+                        "xfile (new) POVERTY \"poverty.har\" ;\nxwrite (postsim) FGT to file POVERTY "
+                        "header \"OLD\" ;\nxwrite (postsim) H_FGT to file POVERTY header \"NEW\" ;\n";
+  SolutionReader solution = simulate(PROGRAM, sample + poverty + "UDC file = yes ;\n");
+  for (const auto& [result, variable] : {std::pair{"Imports", "x0cif_c"},
+                                         {"Consumer prices", "p3tot"},
+                                         {"Employment", "employ_i"},
+                                         {"Exports", "x4tot"},
+                                         {"Real GDP", "x0gdpexp"},
+                                         {"Household consumption", "x3tot"}}) {
+    expectTold(result, rounded(solution.changes(variable)[0]) + "%");
+  }
+  har::Reader indices("poverty.har");
+  const std::vector<float> before = indices.reals("OLD").values, after = indices.reals("NEW").values;
+  expectTold("People in poverty", rounded(before[0], "%.1f") + " to " + rounded(after[0], "%.1f%%"));
+  expectTold("Poverty gap", rounded(100 * (after[1] / before[1] - 1)) + "%");
+  const auto saving = [](const char* file) {
+    return 100 * valueOn(file, "VSAVGOV") / valueOn(file, "V0GDPEXP");
+  };
+  expectTold("Saving of government",
+             rounded(saving("run.slc"), "%.1f") + " to " + rounded(saving("run.udc"), "%.1f%% of GDP"));
+  expectTold("Trade balance", rounded(100 * solution.changes("delB")[0]) + "% of GDP");
+
+  // The closure that the Command file has as a remark.
+  std::string unborrowed = sample;
+  const std::string remark = "!   swap delB";
+  unborrowed.replace(unborrowed.find(remark), 1, " ");
+  SolutionReader sober = simulate(PROGRAM, unborrowed, "sober");
+  std::string plain = readme;
+  std::ranges::replace(plain, '\n', ' ');
+  EXPECT_THAT(
+      plain,
+      testing::HasSubstr(filled(
+          "consumption gains {}% instead of {}%, and GDP {}% instead of {}%",
+          rounded(sober.changes("x3tot")[0], "%.1f"), rounded(solution.changes("x3tot")[0], "%.1f"),
+          rounded(sober.changes("x0gdpexp")[0], "%.1f"), rounded(solution.changes("x0gdpexp")[0], "%.1f"))));
+}
+
+TEST_F(Papers, TheReadmesCommandsWorkAsTyped) {
+  // As ./run leaves the build.
+  std::filesystem::create_directories("build/sample");
+  std::filesystem::create_directory_symlink(std::filesystem::path(PROGRAM).parent_path().parent_path(),
+                                            "build/model");
+  for (const char* file : {"basedata.har", "groups.har"})
+    std::filesystem::copy(file, std::filesystem::path("build/sample") / file);
+  write("build/sample/sample.cmf", contentOf(SAMPLE));
+  const std::size_t start = readme.find("    cd build/sample"), end = readme.find("\n\n", start);
+  write("typed.sh", readme.substr(start, end - start) + '\n');
+  EXPECT_EQ(ChildProcess("/bin/bash", {"typed.sh"}, "typed.out").wait(), 2);  // nothing to compare with yet
+  EXPECT_THAT(contentOf("typed.out"), testing::HasSubstr("(The program has completed without error.)"));
+  EXPECT_THAT(contentOf("build/sample/mine.xac"), testing::HasSubstr("real GDP"));
 }
 
 }  // namespace
