@@ -228,7 +228,7 @@ TEST_F(SmallEconomy, HasTheEntriesThatItsPlainEquationsGive) {
     row[entry.column] = entry.value;
   }
 
-  plain::Equations equations(PLAIN_EQUATIONS);
+  plain::Equations equations(TARSALO_DESCRIPTION);
   int compared = 0, wrong = 0;
   for (int e = 1; e <= rxinc1::numeq; ++e) {
     if (rxinc1::eqstat(e) != 'c') continue;

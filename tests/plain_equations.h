@@ -1,7 +1,7 @@
 #pragma once
-// Reads tests/plain_equations.txt and works out what each equation holds of the variables of the linear
-// system: those that the system leaves out are replaced by their definitions. Nothing here is shared with the
-// language of the model's description.
+// Reads the plain equations in the model's description, as an economist writes them before any variable is
+// substituted out. Works out what each holds of the variables of the linear system: those that the system
+// leaves out are replaced by their definitions. Nothing here is shared with the translator.
 
 #include <gtest/gtest.h>
 
@@ -10,8 +10,10 @@
 #include <fstream>
 #include <functional>
 #include <map>
+#include <sstream>
 #include <stdexcept>
 #include <string>
+#include <utility>
 #include <vector>
 
 #include "registry/components.h"
@@ -64,23 +66,10 @@ using Place = std::function<int(Positions&)>;
 
 class Equations {
  public:
-  explicit Equations(const std::string& file) {
-    std::ifstream lines(file);
-    std::string heading, line;
-    while (std::getline(lines, line)) {
-      if (line.starts_with("E_")) heading = line;
-      if (heading.empty() || !line.starts_with("  ") || line.starts_with("  #")) continue;
-      const std::size_t end = heading.find(' '), equals = line.find(" = ");
-      const std::string loops = end == std::string::npos ? "" : heading.substr(end);
-      const std::string name = heading.substr(0, end);
-      if (line.ends_with(" = 0")) {
-        equations_.push_back({name, loops, line.substr(0, line.size() - 4)});
-      } else {
-        const std::string target = line.substr(2, equals - 2);
-        definitions_[target.substr(0, target.find('('))] = {target, loops, line.substr(equals + 3)};
-      }
-      heading.clear();
-    }
+  /// files: the model's description, with commas between them.
+  explicit Equations(const std::string& files) {
+    std::istringstream list(files);
+    for (std::string file; std::getline(list, file, ',');) read(file);
   }
 
   std::vector<std::string> names() const {
@@ -93,8 +82,9 @@ class Equations {
   std::vector<Form> rowsOf(const std::string& name) {
     const Text& text = *std::ranges::find(equations_, name, &Text::name);
     std::vector<Form> rows;
-    Reader reader(*this, text.loops + " " + text.expression);
-    const auto loops = reader.loops();
+    Reader reader(*this, text.expression);
+    for (const auto& [index, set] : text.loops) reader.addIndex(index, rxinc5::setNumber(set));
+    const auto loops = reader.indices();
     const Evaluate value = reader.expression();
     reader.end();
     run(loops, [&](Positions& at) { rows.push_back(value(at)); });
@@ -103,8 +93,60 @@ class Equations {
 
  private:
   struct Text {
-    std::string name, loops, expression;
+    std::string name, expression;
+    std::vector<std::pair<std::string, std::string>> loops = {};  ///< index and set
   };
+
+  /// A plain equation is a remark in lines that begin with "!   ", or else the statement that follows.
+  void read(const std::string& file) {
+    std::ifstream lines(file);
+    std::string plain;
+    for (std::string line; std::getline(lines, line);) {
+      if (line.starts_with("!   ")) {
+        plain += line.substr(3);
+        continue;
+      }
+      Text statement;
+      if (line.starts_with("Equation ") || line.starts_with("Backsolve ")) {
+        for (std::string more; line.back() != ';' && std::getline(lines, more);) line += more;
+        statement = partsOf(line);
+      }
+      if (!plain.empty()) statement.expression = std::exchange(plain, {});
+      if (!statement.expression.empty()) enter(std::move(statement));
+    }
+  }
+
+  /// Equation name # label # (all,i,IND)(all,c,COM) expression @ 12 3;
+  static Text partsOf(const std::string& statement) {
+    const std::size_t name = statement.find(' ') + 1, blank = statement.find(' ', name);
+    std::size_t next = statement.find_first_not_of(' ', blank);
+    if (statement[next] == '#') next = statement.find_first_not_of(' ', statement.find('#', next + 1) + 1);
+    Text parts{statement.substr(name, blank - name), {}};
+    while (statement.compare(next, 5, "(all,") == 0) {
+      const std::size_t comma = statement.find(',', next + 5), end = statement.find(')', comma);
+      const std::string index = statement.substr(next + 5, comma - next - 5);
+      // The first one runs fastest.
+      parts.loops.insert(parts.loops.begin(), {index, statement.substr(comma + 1, end - comma - 1)});
+      next = statement.find_first_not_of(' ', end + 1);
+    }
+    parts.expression = statement.substr(next, statement.find_first_of("@;", next) - next);
+    return parts;
+  }
+
+  /// Some sum = 0, or the definition of a variable.
+  void enter(Text text) {
+    const std::string& all = text.expression;
+    const std::size_t end = all.find_last_not_of(' ') + 1;
+    if (all.substr(0, end).ends_with(" = 0")) {
+      text.expression.resize(end - 4);
+      equations_.push_back(std::move(text));
+      return;
+    }
+    const std::size_t start = all.find_first_not_of(' '), equals = all.find(" = ");
+    const std::string target = all.substr(start, equals - start);
+    definitions_[target.substr(0, target.find('('))] = {target, all.substr(equals + 3)};
+  }
+
   struct Index {
     std::string name;
     int set;
@@ -134,9 +176,9 @@ class Equations {
         made[c].terms[rxinc1::colbf(v) + static_cast<int>(c) + 1] = 1;
     } else {
       const Text& text = definitions_.at(rxinc1::vcnam(v));
-      Reader reader(*this, text.loops + " " + text.name + " " + text.expression);
-      const auto loops = reader.loops();
+      Reader reader(*this, text.name + " " + text.expression);
       const Place target = reader.target(v);
+      const auto loops = reader.indices();
       const Evaluate value = reader.expression();
       reader.end();
       run(loops, [&](Positions& at) { made[static_cast<std::size_t>(target(at))] = value(at); });
@@ -150,15 +192,10 @@ class Equations {
    public:
     Reader(Equations& equations, std::string text) : equations_(equations), text_(std::move(text)) {}
 
-    std::vector<Index> loops() {
-      while (peek() == '(') {
-        take('(');
-        addIndex();
-        take(')');
-      }
-      return indices_;
+    void addIndex(const std::string& name, int set) {
+      if (set == 0) fail("unknown set");
+      indices_.push_back({name, set});
     }
-
     Evaluate expression() {
       Evaluate sum = term();
       while (peek() == '+' || peek() == '-') {
@@ -172,9 +209,17 @@ class Equations {
       return sum;
     }
 
-    /// The component that a definition is for, counted from 0.
+    const std::vector<Index>& indices() const { return indices_; }
+
+    /// The component that a definition is for, counted from 0. Its arguments are the loops.
     Place target(int variable) {
       word();
+      const std::size_t arguments = at_;
+      for (int k = 1; k <= rxinc1::vcnind(variable); ++k) {
+        take(k == 1 ? '(' : ',');
+        addIndex(word(), rxinc1::variableSet(variable, k));
+      }
+      at_ = arguments;
       return component(Quantity::Variable, variable);
     }
 
@@ -209,12 +254,11 @@ class Equations {
       return text_.substr(start, at_ - 1 - start);
     }
 
-    void addIndex() {
+    /// i,IND
+    void readIndex() {
       const std::string name = word();
       take(',');
-      const int set = rxinc5::setNumber(word());
-      if (set == 0) fail("unknown set");
-      indices_.push_back({name, set});
+      addIndex(name, rxinc5::setNumber(word()));
     }
     int slotOf(const std::string& name) const {
       for (std::size_t i = 0; i < indices_.size(); ++i) {
@@ -269,7 +313,7 @@ class Equations {
 
     Evaluate sum() {
       take('(');
-      addIndex();
+      readIndex();
       const int set = indices_.back().set;
       const Test test = peek() == ':' ? (++at_, tests()) : Test();
       take(',');
