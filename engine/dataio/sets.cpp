@@ -81,6 +81,12 @@ void checkNames(const Names& names) {
 
 Names readNames(const axs::SetStatement& s) {
   har::Reader& file = headerArrayFile(s.file);
+  if (!file.has(s.header)) {
+    say("\n %% The data don't name the elements of set '{}'\n  ({}).\n"
+        "  Add their names, of at most 12 characters, to the file\n"
+        "    {}\n  under the header '{}'.",
+        s.name, rxinc5::stlb(s.set), file.path().string(), s.header);
+  }
   Names names = file.texts(s.header);
   if (s.sizeFrom == 'f' && std::ssize(names) != s.largest) {
     say("\n  At header '{}' expected {} names but found {}.", s.header, s.largest, names.size());

@@ -122,4 +122,19 @@ TEST_F(TariffCut, HasTheEffectsThatEconomistsExpect) {
   EXPECT_LT(solution.changes("x0com")[clothing], 0);
 }
 
+TEST_F(TariffCut, IsToldBySectorsThatTheDataName) {
+  const std::size_t machines = 5;
+  const auto addSector = [](const std::string& header, std::vector<std::string>& names) {
+    if (header == "IN04" || header == "CO04") names.emplace_back("machinery");
+    if (header == "M004") names[machines] = "machinery";
+  };
+  ASSERT_EQ(har::Reader("basedata.har").texts("IND")[machines], "machines");
+  rewrite(
+      "groups.har", [](const auto&, const auto&) {}, addSector);
+  SolutionReader solution = simulate(PROGRAM, contentOf(SAMPLE));
+  const std::vector<float> sectors = solution.changes("x1tot_04");
+  ASSERT_EQ(sectors.size(), 5U);
+  EXPECT_FLOAT_EQ(sectors[4], solution.changes("x1tot")[machines]);
+}
+
 }  // namespace

@@ -112,31 +112,18 @@ INSTANTIATE_TEST_SUITE_P(
     [](const auto& test) { return test.param.name; });
 
 /// The sample with all its money in another unit.
-class Units : public EconomyRun, public testing::WithParamInterface<float> {
- protected:
-  static void scaleMoney(const std::string& file, float factor) {
-    static const std::set<std::string> plain{"WORK", "HATT", "IATT"};
-    har::Reader old(file);
-    har::Writer scaled(file + ".new");
-    for (const har::Header& header : old.headers()) {
-      if (header.type == har::Type::Texts || parameters.contains(header.name) ||
-          plain.contains(header.name)) {
-        scaled.copy(old, header.name);
-        continue;
-      }
-      std::vector<float> values = old.reals(header.name).values;
-      for (float& value : values) value *= factor;
-      scaled.reals(header, values);
-    }
-    scaled.close();
-    std::filesystem::rename(file + ".new", file);
-  }
-};
+class Units : public EconomyRun, public testing::WithParamInterface<float> {};
 
 TEST_P(Units, ChangeNoResultInPercent) {
   makeEconomy({"--households", "24", "--survey", "24"});
   SolutionReader usual = simulate(PROGRAM, contentOf(SAMPLE), "usual");
-  for (const char* file : {"basedata.har", "groups.har"}) scaleMoney(file, GetParam());
+  const auto scale = [](const std::string& header, std::vector<float>& values) {
+    static const std::set<std::string> plain{"WORK", "HATT", "IATT"};
+    if (parameters.contains(header) || plain.contains(header)) return;
+    for (float& value : values) value *= GetParam();
+  };
+  for (const char* file : {"basedata.har", "groups.har"})
+    rewrite(file, scale, [](const auto&, const auto&) {});
   SolutionReader scaled = simulate(PROGRAM, contentOf(SAMPLE), "scaled");
   for (const std::string& variable : usual.variables()) {
     if (usual.type(variable) != 'p') continue;

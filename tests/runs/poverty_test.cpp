@@ -51,22 +51,14 @@ TEST_F(Poverty, FallsWithMoreTransfersWhereIncomesCount) {
 
 TEST_F(Poverty, OutOfNothingEndsNoRun) {
   // Poverty lines of the group townlow are such that nobody in it is poor, though some households nearly are.
-  har::Reader old("groups.har");
-  har::Writer changed("other.har");
-  for (const har::Header& header : old.headers()) {
-    if (header.name != "PLIN") {
-      changed.copy(old, header.name);
-      continue;
-    }
-    har::Reals lines = old.reals("PLIN");
+  const auto raiseLines = [](const std::string& header, std::vector<float>& lines) {
+    if (header != "PLIN") return;
     for (const auto& [household, line] : {std::pair{5U, 410.0F}, {41U, 395.5F}, {89U, 414.5F}})
-      lines.values[household - 1] = line;
-    changed.reals(header, lines.values);
-  }
-  changed.close();
-  std::filesystem::rename("other.har", "groups.har");
+      lines[household - 1] = line;
+  };
+  rewrite("groups.har", raiseLines, [](const auto&, const auto&) {});
   har::Reader reports = reportsAfter("shock phi = 1 ;\n", {"FGTUrbin", "C_FGTUrbin"});
-  const std::vector<std::string> groups = old.texts("URBI");
+  const std::vector<std::string> groups = har::Reader("groups.har").texts("URBI");
   const auto town = static_cast<std::size_t>(std::ranges::find(groups, "townlow") - groups.begin());
   EXPECT_EQ(reports.reals("R0").values[3 * town], 0);
   EXPECT_GE(reports.reals("R1").values[town], 0);  // nothing, or some huge number
