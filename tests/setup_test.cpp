@@ -146,6 +146,27 @@ TEST(CommandFile, ShowsWhereAStatementIsWrong) {
   EXPECT_THAT(told, HasSubstr("character number 210."));
 }
 
+TEST(CommandFile, ShowsTheStatementInHandBeforeWhatIsWrong) {
+  const Reading file("cpu = yes ;\nshock x 1 = file x.har ;");
+  const auto toldBy = [](const std::function<void()>& work) {
+    return shownBy([&work] { EXPECT_EQ(failureOf(work), "E-Wrong"); });
+  };
+  cmgnck("shock");
+  reach(3);
+  const std::string shown =
+      "  shock x 1 = file x.har ;\n          ?\n  %% Semantic error in Command file statement number 2";
+  EXPECT_THAT(toldBy([] { refuse("E-Wrong", " No {} here.", 1); }),
+              AllOf(HasSubstr(shown), HasSubstr("No 1 here")));
+  const std::string told = toldBy([] {
+    forStatement([] {
+      say("The file is empty.");
+      fail("E-Wrong");
+    });
+  });
+  EXPECT_LT(told.find(shown), told.find("The file is empty."));
+  EXPECT_EQ(shownBy([] { forStatement([] { say("read"); }); }), " read\n");
+}
+
 TEST(CommandFile, NamesFilesAfterItself) {
   const Reading file("cpu = yes ;");
   EXPECT_EQ(fileNameIn("\"out <CMF><cmf>.SL4\"", ".sl4"), "out sim1sim1");

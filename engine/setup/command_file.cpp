@@ -12,6 +12,12 @@
 
 namespace {
 
+/// The statement in hand, and the place in its text that was reached.
+struct {
+  Instruction statement;
+  std::size_t place = 0;
+} inHand;
+
 std::string joined(const std::vector<std::string>& words) {
   std::string text;
   for (const std::string& word : words) text += text.empty() ? word : ' ' + word;
@@ -36,40 +42,39 @@ struct Value {
 
 Value findValue(std::string_view phrase) {
   Value value{cmgnck(phrase), wordsOf(phrase).size() + 1};
-  if (value.statement && value.word() == "=") ++value.place;
+  if (!value.statement) return value;
+  if (value.word() == "=") ++value.place;
+  reach(value.place);
   return value;
 }
 
-[[noreturn]] void refuse(const Value& value, std::string_view phrase, std::string_view kind) {
-  cmsep(*value.statement, value.place);
-  say("Expected {} after \b\"{}\".", kind, phrase);
-  fail(filled("E-Expected {} in Command file statement", kind));
+[[noreturn]] void refuseValue(std::string_view phrase, std::string_view kind) {
+  refuse(filled("E-Expected {} in Command file statement", kind), "Expected {} after \b\"{}\".", kind,
+         phrase);
 }
 
 /// A single value is followed by ";", and its statement stands once.
 void endValue(const Value& value, std::string_view phrase) {
   if (const std::string& next = value.statement->word(value.place + 1); next != ";") {
-    cmsep(*value.statement, value.place + 1);
-    say(" Expected ';' but found '{}'.", next);
-    fail("E-Error in Command file statement");
+    reach(value.place + 1);
+    refuse("E-Error in Command file statement", " Expected ';' but found '{}'.", next);
   }
-  if (const Instruction* other = cmgnck(phrase)) {
-    cmsep(*other, 1);
-    say("%% Found more than one command beginning with \n '{}'\n This should not happen.", phrase);
-    fail("E-Repeated command not allowed here");
+  if (cmgnck(phrase)) {
+    refuse("E-Repeated command not allowed here",
+           "%% Found more than one command beginning with \n '{}'\n This should not happen.", phrase);
   }
 }
 
 /// The value of a statement that offers a choice of words.
 Value findOption(std::string_view phrase) {
   const Value value = findValue(phrase);
-  if (value.statement && value.word() == ";") refuse(value, phrase, "word");
+  if (value.statement && value.word() == ";") refuseValue(phrase, "word");
   if (value.statement) endValue(value, phrase);
   return value;
 }
 
 [[noreturn]] void refuseOption(const Value& value, std::string_view phrase) {
-  cmsep(*value.statement, value.place);
+  cmsep();
   say("\n %% Unexpected word number {} \"{}\" in Command file\n    statement beginning \"{}\".", value.place,
       value.word(), phrase);
   ovmanref::manreftt("ovd3.18");
@@ -106,6 +111,7 @@ Instruction typedList(std::string_view text) {
   }
   if (list.words.empty() || list.words.back() != ";") list.words.emplace_back(";");
   list.text = joined(list.words);
+  takeUp(list);
   return list;
 }
 
@@ -114,6 +120,7 @@ const Instruction* cmgnck(std::string_view phrase) {
   for (Instruction& statement : ovcm::statements) {
     if (statement.taken || !begins(statement, words)) continue;
     statement.taken = true;
+    takeUp(statement);
     return &statement;
   }
   return nullptr;
@@ -138,7 +145,7 @@ std::optional<std::string> takeWord(std::string_view phrase) {
   Routine here{"CMPSC"};
   const Value value = findValue(phrase);
   if (!value.statement) return {};
-  if (value.word() == ";") refuse(value, phrase, "word");
+  if (value.word() == ";") refuseValue(phrase, "word");
   endValue(value, phrase);
   return value.word();
 }
@@ -150,12 +157,12 @@ std::optional<int> takeInteger(std::string_view phrase) {
   std::string refusal;
   const std::optional<int> number = ovctip(value.word(), &refusal);
   if (!number && value.word().find_first_not_of("0123456789") == std::string::npos) {
-    cmsep(*value.statement, value.place);
+    cmsep();
     say("  After \"{}\", {}.", phrase, refusal);
     ovmanref::manreftt("ovd9.4.1.1");
     fail("E-Integer is too large");
   }
-  if (!number) refuse(value, phrase, "integer");
+  if (!number) refuseValue(phrase, "integer");
   endValue(value, phrase);
   return number;
 }
@@ -165,7 +172,7 @@ std::optional<float> takeReal(std::string_view phrase) {
   const Value value = findValue(phrase);
   if (!value.statement) return {};
   const std::optional<float> number = ovchtr(value.word());
-  if (!number) refuse(value, phrase, "real number");
+  if (!number) refuseValue(phrase, "real number");
   endValue(value, phrase);
   return number;
 }
@@ -190,11 +197,25 @@ std::optional<bool> cmpyn(std::string_view phrase, std::string_view yesText, std
   return yes;
 }
 
+void takeUp(const Instruction& statement) {
+  inHand = {statement};
+}
+
+void reach(std::size_t word, std::size_t letter) {
+  const std::vector<std::string>& words = inHand.statement.words;
+  const std::size_t before = std::min(word, words.size()) - 1;
+  inHand.place = before + letter;  // one blank before each word
+  for (std::size_t i = 0; i < before; ++i) inHand.place += words[i].size();
+}
+
+void cmsep(std::string_view kind) {
+  cmsepc(inHand.statement, inHand.place, kind);
+}
+
 void cmsep(const Instruction& statement, std::size_t n, std::string_view kind) {
-  const std::size_t before = std::min(n, statement.words.size()) - 1;
-  std::size_t place = before;  // from 0; one blank before each word
-  for (std::size_t i = 0; i < before; ++i) place += statement.words[i].size();
-  cmsepc(statement, place, kind);
+  takeUp(statement);
+  reach(n);
+  cmsep(kind);
 }
 
 void cmsepc(const Instruction& statement, std::size_t place, std::string_view kind) {
@@ -254,6 +275,7 @@ std::string fileNameIn(std::string_view value, std::string_view suffix) {
 }
 
 std::string fileNameAt(const Instruction& statement, std::size_t n, std::string_view suffix) {
+  reach(n);
   if (n < statement.words.size()) return fileNameIn(statement.word(n), suffix);
   cmsep(statement, n, "Syntax");
   say("\n %% Expected a file name but found ';'.");

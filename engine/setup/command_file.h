@@ -9,6 +9,10 @@
 #include <string_view>
 #include <vector>
 
+#include "support/failure.h"
+#include "support/held_messages.h"
+#include "support/messages.h"
+
 namespace ovcm {
 
 /// One statement with its keywords spelled in full and its values as typed. Words count from one; "=" and the
@@ -89,8 +93,41 @@ std::optional<std::string> kgcmrt();
 /// Fails unless the statement says this at word n.
 void expectWord(const Instruction& statement, std::size_t n, std::string_view wanted);
 
-/// Shows a statement with a mark under word n and tells its number and line. The caller then tells what is
-/// wrong and fails.
+// The statement in hand is the one that was fetched last, or that a loop over several has taken up. Routines
+// far below the one that carries it out know it, and the place in it that was reached, and so can refuse it.
+
+void takeUp(const Instruction& statement);
+
+/// Goes on to a word of the statement in hand, and to one of its letters, counted from 0.
+void reach(std::size_t word, std::size_t letter = 0);
+
+/// Shows the statement in hand with a mark under the place reached, and tells its number and line.
+void cmsep(std::string_view kind = "Semantic");
+
+/// Shows the statement in hand, tells what is wrong there and fails:
+/// refuse("E-Unknown variable", " '{}' is not one of the variables.", name).
+template <class... Values>
+[[noreturn]] void refuse(std::string_view code, messages::Text<std::type_identity_t<Values>...> text,
+                         const Values&... values) {
+  cmsep();
+  say<Values...>(text, values...);
+  fail(code);
+}
+
+/// Does a piece of work that knows nothing of statements, such as reading a file. If it fails, the statement
+/// in hand is shown before all that the work has told.
+template <class Work>
+auto forStatement(const Work& work) {
+  HeldMessages told;
+  try {
+    return work();
+  } catch (const Failure&) {
+    told.tellAfter([] { cmsep(); });
+    throw;
+  }
+}
+
+/// The same as cmsep() for a statement that isn't in hand.
 void cmsep(const Instruction& statement, std::size_t n, std::string_view kind = "Semantic");
 /// The same with the mark under a character of the statement's text.
 void cmsepc(const Instruction& statement, std::size_t place, std::string_view kind = "Semantic");

@@ -10,7 +10,9 @@
 #include <cstdlib>
 #include <cstring>
 #include <iterator>
+#include <utility>
 
+#include "support/held_messages.h"
 #include "support/log.h"
 #include "support/names.h"
 
@@ -85,6 +87,12 @@ class LineBreaker {
   bool endsInBreak_ = false;  // nothing has followed the last line break
   bool plain_ = true;         // no line break so far: an empty message is an empty line
 };
+
+std::vector<std::string>* waiting = nullptr;  // lines that are told later
+
+void tell(const std::string& line) {
+  waiting ? waiting->push_back(line) : showLine(line);
+}
 
 }  // namespace
 
@@ -169,8 +177,20 @@ void write(std::string_view text, const std::vector<std::string>& values) {
       ++replaced;
     }
   }
-  for (const std::string& line : lines(text, shownValues, terminalWidth)) showLine(line);
-  if (replaced > 0) showLine(fill("[[{} control characters replaced in above by ?]]", {shown(replaced)}));
+  for (const std::string& line : lines(text, shownValues, terminalWidth)) tell(line);
+  if (replaced > 0) tell(fill("[[{} control characters replaced in above by ?]]", {shown(replaced)}));
 }
 
 }  // namespace messages
+
+HeldMessages::HeldMessages() : before_(std::exchange(waiting, &lines_)) {}
+
+HeldMessages::~HeldMessages() {
+  tellAfter([] {});
+}
+
+void HeldMessages::tellAfter(const std::function<void()>& first) {
+  waiting = before_;
+  first();
+  for (const std::string& line : std::exchange(lines_, {})) tell(line);
+}
