@@ -29,9 +29,8 @@ class ModelRun : public testing::Test {
   ModelRun(const Model& program, const char* files, const std::filesystem::path& data = {}) {
     loadAuxiliaryFiles(files, program.creation);
     setModel(program);
-    rxinc5::afn.assign(rxinc5::numfl + 1, {});
     for (int f = 1; f <= rxinc5::numfl; ++f)
-      rxinc5::afn(f)[0] = data / (lowerCase(rxinc5::fllnam(f)) + ".har");
+      rxinc5::afn(f).original = data / (lowerCase(rxinc5::fllnam(f)) + ".har");
     setup::options.displays = setup::options.writes = false;
     rxinc1::smnd.assign(rxinc1::numvc, 'y');
     kgpf1.preliminary = pass.preliminary = true;

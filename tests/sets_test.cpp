@@ -97,8 +97,7 @@ class SetsOfARun : public testing::Test {
     data.texts("REG", "", regions, 12);
     data.texts("HOME", "", homesOfGoods, 12);
     data.close();
-    rxinc5::afn.assign(rxinc5::numfl + 1, {});
-    rxinc5::afn(1)[0] = folder / "data.har";
+    rxinc5::afn(1).original = folder / "data.har";
     program.coefficients = rows;
     setModel(program);
     pass.preliminary = true;

@@ -32,7 +32,7 @@ std::map<int, OpenFile> files;  // by logical file
 
 const std::string& nameOf(int file) {
   require(file >= 1 && file <= rxinc5::numfl, "E-ARG1 problem");
-  const std::string& name = rxinc5::afn(file)[0];
+  const std::string& name = rxinc5::afn(file).original;
   if (name.empty()) {
     say("\n [AFN({},1) is blank.]", file);
     failInternally("E-AFN problem");

@@ -6,9 +6,15 @@
 #include "harfile/header_array.h"
 #include "support/text_file.h"
 
+/// Updated versions of data that no file held; empty when the run doesn't write them.
+struct OtherUpdatedData {
+  std::string typed;    ///< by the user
+  std::string initial;  ///< made by the model's initial formulas
+};
+inline OtherUpdatedData otherUpdatedData;
+
 /// Binds the logical files to real ones from the Command file or by asking, once before the first pass, and
-/// opens each to prove that it can be used. The names stand in rxinc5::afn: 1 the file itself, 2 its updated
-/// version, 5 to 7 the data of multi-step calculations 1 to 3 if the user wants them.
+/// opens each to prove that it can be used. The names stand in rxinc5::afn and in otherUpdatedData.
 void kgoadf();
 
 /// Ends the writes of a pass, after its formulas and extra statements: new files that nothing more is written

@@ -71,7 +71,7 @@ int placeOnFile(const DataStatement& s) {
 }
 
 void readText(const DataStatement& s, const Section& section, const View& target) {
-  if (s.file == terminal || rxinc5::afn(s.file)[0].empty()) {
+  if (s.file == terminal || rxinc5::afn(s.file).original.empty()) {
     if (!typedData.contains(s.read)) typedData[s.read] = askForArray(target.type, section);
     put(section, typedData[s.read], target);
     rxinc1::rdtxor(s.read) = typedData[s.read].order.front();

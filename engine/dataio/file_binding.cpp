@@ -26,14 +26,16 @@ using setup::options;
 
 /// A version of a logical file: what its statement is called, and what it is called in messages.
 struct Role {
-  std::size_t slot;          ///< in rxinc5::afn, from 0
+  std::string DataFileNames::*name;
   std::string_view phrase;   ///< of the statement in the Command file
   std::size_t nameAt;        ///< which word of it is the logical name
   std::string_view version;  ///< in "Name of original version of file"
   std::string_view twice;
 };
-constexpr Role original{0, "file", 2, "original", "E-Original file name specified twice"};
-constexpr Role updated{1, "updated file", 3, "updated", "E-Updated file name specified twice"};
+constexpr Role original{&DataFileNames::original, "file", 2, "original",
+                        "E-Original file name specified twice"};
+constexpr Role updated{&DataFileNames::updated, "updated file", 3, "updated",
+                       "E-Updated file name specified twice"};
 
 bool isUpdated(int file) {
   return rxinc5::fludst(file) == 'y' || rxinc5::fltyp(file) == "wuv";
@@ -68,8 +70,8 @@ void takeNames(const Role& role) {
   while (const Instruction* statement = cmgnck(role.phrase)) {
     const int file = logicalFile(*statement, role);
     const std::string& logicalName = rxinc5::fllnam(file);
-    std::string& name = rxinc5::afn(file)[role.slot];
-    if (role.slot == updated.slot && rxinc5::fltyp(file) == "new") {
+    std::string& name = rxinc5::afn(file).*role.name;
+    if (role.name == updated.name && rxinc5::fltyp(file) == "new") {
       cmsep(*statement, role.nameAt);
       say("\n %% Logical file '{}' is a NEW file so must not\n  produce updated version of it.", logicalName);
       fail("E-Do not update NEW file");
@@ -81,11 +83,11 @@ void takeNames(const Role& role) {
       fail(role.twice);
     }
     name = nameIn(*statement, role);
-    if (role.slot == original.slot && rxinc5::fltyp(file) == "wuv") {
+    if (role.name == original.name && rxinc5::fltyp(file) == "wuv") {
       say("\n %% For information only. Logical file '{}' is only to hold updated values.", logicalName);
       notNeeded(role, file);
       name.clear();
-    } else if (role.slot == updated.slot && !isUpdated(file)) {
+    } else if (role.name == updated.name && !isUpdated(file)) {
       say("\n %% For information only. Nothing read from logical file '{}' is\n"
           "  updated so an updated version of this file will not be produced.",
           logicalName);
@@ -207,7 +209,7 @@ void askForName(const std::string& phrase, bool isText, UsedFile wanted, const s
 void bindOriginals(std::vector<UsedFile>& files) {
   takeNames(original);
   for (int f = 1; f <= rxinc5::numfl; ++f) {
-    std::string& name = rxinc5::afn(f)[original.slot];
+    std::string& name = rxinc5::afn(f).original;
     const bool isNew = rxinc5::fltyp(f) == "new";
     if (rxinc5::fltyp(f) == "wuv" || (isNew && !options.writes)) continue;
     if (rxinc5::flstat(f) == 'a') name = rxinc5::flanam(f);
@@ -226,10 +228,9 @@ void bindOriginals(std::vector<UsedFile>& files) {
   }
 }
 
-/// Names one of the two files that hold updated data which have no file of their own.
-void bindFurther(std::size_t slot, bool isWanted, const std::string& phrase, const std::string& what,
-                 std::string_view code, std::vector<UsedFile>& files) {
-  std::string& name = rxinc5::afn(rxinc5::numfl + 1)[slot];
+/// Names a file for updated data that no file held.
+void bindOther(std::string& name, bool isWanted, const std::string& phrase, const std::string& what,
+               std::string_view code, std::vector<UsedFile>& files) {
   if (isWanted && !isGiven(phrase) && ovcm::isBeingMade) {
     messages::write("\n FILE TO CONTAIN UPDATED VERSIONS OF DATA\n  " + upperCase(what.substr(5)), {});
     askForName(phrase, false, {"", phrase, true}, files);
@@ -248,7 +249,7 @@ void bindUpdated(std::vector<UsedFile>& files) {
   for (int f = 1; f <= rxinc5::numfl; ++f) {
     if (rxinc5::fltyp(f) == "new" || !isUpdated(f)) continue;
     const std::string& logicalName = rxinc5::fllnam(f);
-    std::string& name = rxinc5::afn(f)[updated.slot];
+    std::string& name = rxinc5::afn(f).updated;
     if (name.empty() && ovcm::isBeingMade) {
       tellHeading("UPDATED VERSION OF", logicalName);
       askForName("updated file " + logicalName, rxinc5::flfm(f) != 'h', {"", "updated " + logicalName, true},
@@ -261,11 +262,11 @@ void bindUpdated(std::vector<UsedFile>& files) {
     }
     files.push_back({name, "updated " + logicalName, true});
   }
-  bindFurther(1, rxinc5::fludst(rxinc5::numfl + 1) == 'y', "updated terminal data",
-              "data read initially from the terminal", "E-Updated terminal data file not named", files);
-  bindFurther(2, options.saveUpdatedInitial, "updated formula initial data",
-              "data set initially via FORMULA(INITIAL)s", "E-Updated formula initial data file not named",
-              files);
+  bindOther(otherUpdatedData.typed, rxinc5::fludst(rxinc5::numfl + 1) == 'y', "updated terminal data",
+            "data read initially from the terminal", "E-Updated terminal data file not named", files);
+  bindOther(otherUpdatedData.initial, options.saveUpdatedInitial, "updated formula initial data",
+            "data set initially via FORMULA(INITIAL)s", "E-Updated formula initial data file not named",
+            files);
 }
 
 /// A name without its suffix.
@@ -292,11 +293,12 @@ void bindIntermediate(std::vector<UsedFile>& files) {
   const auto calculations = options.steps.size();
   for (int f = 1; f <= rxinc5::numfl; ++f) {
     auto& names = rxinc5::afn(f);
-    if (names[updated.slot].empty() || rxinc5::flfm(f) != 'h') continue;
-    const std::string stem = stems(f).empty() ? stemOf(names[updated.slot]) : stems(f);
+    if (names.updated.empty() || rxinc5::flfm(f) != 'h') continue;
+    const std::string stem = stems(f).empty() ? stemOf(names.updated) : stems(f);
     for (std::size_t k = options.sup == 'a' ? 1 : calculations; k <= calculations; ++k) {
-      names[k + 3] = stem + ".ud" + std::to_string(k + 4);
-      files.push_back({names[k + 3], "intermediate " + rxinc5::fllnam(f), true});
+      std::string& name = names.calculations[k - 1];
+      name = stem + ".ud" + std::to_string(k + 4);
+      files.push_back({name, "intermediate " + rxinc5::fllnam(f), true});
     }
   }
 }
@@ -312,14 +314,14 @@ void tryFiles(const std::vector<UsedFile>& files) {
     const auto& names = rxinc5::afn(f);
     const std::string& logicalName = rxinc5::fllnam(f);
     const std::string_view form = rxinc5::flfm(f) == 'h' ? "HA" : "text";
-    if (!names[0].empty()) {
+    if (!names.original.empty()) {
       say("\n (Data file with logical name '{}')", logicalName);
       const bool isNew = rxinc5::fltyp(f) == "new";
       if (!isNew && rxinc5::flfm(f) == 'h') headerArrayFile(f);
       if (!isNew && rxinc5::flfm(f) != 'h') textFile(f);
-      reportDataFile(++number, form, isNew ? "output" : "input", logicalName, names[0]);
+      reportDataFile(++number, form, isNew ? "output" : "input", logicalName, names.original);
     }
-    if (!names[1].empty()) reportDataFile(++number, form, "updated", logicalName, names[1]);
+    if (!names.updated.empty()) reportDataFile(++number, form, "updated", logicalName, names.updated);
   }
   report("Number of IOU files", std::to_string(number));
 }
@@ -329,7 +331,8 @@ void tryFiles(const std::vector<UsedFile>& files) {
 void kgoadf() {
   Routine here{"KGOADF"};
   kgbas1::writevalues = writeUsed;
-  rxinc5::afn.assign(rxinc5::numfl + 1, {});
+  rxinc5::afn.assign(rxinc5::numfl, {});
+  otherUpdatedData = {};
   std::vector<UsedFile> files;
   bindOriginals(files);
   if (options.simulation && options.finalUpdates) {

@@ -78,7 +78,7 @@ void kgtrhd(const Pass& pass, int t) {
   if (to > 0) {
     require(rxinc5::flfm(to) == 'h' && rxinc5::fltyp(to) == "new", "E-FLFM(FLN2) problem");
     copyHeaders(t, newHeaderArrayFile(to));
-  } else if (rxinc5::afn(from)[1].empty()) {
+  } else if (rxinc5::afn(from).updated.empty()) {
     say("\n %% File '{}' has no updated version, so nothing can be transferred to it.", rxinc5::fllnam(from));
     fail("E-No updated file to transfer to");
   }

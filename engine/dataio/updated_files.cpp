@@ -116,9 +116,8 @@ void writeArrays(const std::string& name, int file, const SimulationMethod& simu
 
 void writeUpdatedFiles(const SimulationMethod& simulation, int calculation) {
   Routine here{"KGUDEX"};
-  const auto slot = static_cast<std::size_t>(calculation == 0 ? 1 : calculation + 3);
   for (int f = 1; f <= rxinc5::numfl; ++f) {
-    const std::string& name = rxinc5::afn(f)[slot];
+    const std::string& name = rxinc5::afn(f).after(calculation);
     if (name.empty()) continue;
     if (rxinc5::flfm(f) == 'h') {
       writeArrays(name, f, simulation);
@@ -127,10 +126,9 @@ void writeUpdatedFiles(const SimulationMethod& simulation, int calculation) {
     }
   }
   if (calculation > 0) return;
-  const auto& further = rxinc5::afn(rxinc5::numfl + 1);
-  if (!further[1].empty()) writeText(further[1], typed, simulation);
-  if (further[2].empty()) return;
-  UpdatedArrays initial(further[2], simulation);
+  if (!otherUpdatedData.typed.empty()) writeText(otherUpdatedData.typed, typed, simulation);
+  if (otherUpdatedData.initial.empty()) return;
+  UpdatedArrays initial(otherUpdatedData.initial, simulation);
   initial.data(madeByModel);
   initial.close();
 }

@@ -164,14 +164,11 @@ void kgntds() {
   noteName("old Equations file", runFiles.oldEquations);
   noteName("old SLC file", runFiles.oldValues);
   for (int file = 1; file <= rxinc5::numfl; ++file) {
-    for (std::size_t slot = 0; slot < 2; ++slot) {
-      const std::string_view kind = slot == 1                      ? "updated"
-                                    : rxinc5::fltyp(file) == "new" ? "output"
-                                                                   : "original";
-      const std::string& name = rxinc5::afn(file)[slot];
-      if (name.empty()) continue;
+    const auto note = [file](std::string_view kind, const std::string& name) {
       noteName(filled("{} file with logical name '{}'", kind, rxinc5::fllnam(file)), name);
-    }
+    };
+    note(rxinc5::fltyp(file) == "new" ? "output" : "original", rxinc5::afn(file).original);
+    note("updated", rxinc5::afn(file).updated);
   }
   std::vector<NamedFile> files = namedFiles();
   files.push_back({"LOG file", logName()});

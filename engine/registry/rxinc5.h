@@ -8,6 +8,17 @@
 
 #include "support/store.h"
 
+/// The real files behind a logical one; empty for those that the run doesn't have.
+struct DataFileNames {
+  std::string original = {}, updated = {};
+  std::array<std::string, 3> calculations = {};  ///< the data after each calculation of a multi-step solution
+
+  /// Updated data after one of these calculations; after 0: at the end.
+  const std::string& after(int calculation) const {
+    return calculation == 0 ? updated : calculations.at(static_cast<std::size_t>(calculation) - 1);
+  }
+};
+
 namespace rxinc5 {
 
 // Sets, in model order.
@@ -44,7 +55,7 @@ inline Store<char> flfm;              ///< 'h' Header Array file, 't' text, 'g' 
 inline Store<std::string> fltoo;      ///< order of values on a text file: row, col, sso, sse
 inline Store<char> flspsp;            ///< separator of values on a text file
 inline Store<char> fludst;            ///< 'y' when it gets an updated version; one more for data from the terminal
-inline Store<std::array<std::string, 9>> afn;  ///< actual names: 1 the file, 2 updated, 3 to 9 intermediate versions
+inline Store<DataFileNames> afn;      ///< actual names by logical file
 
 // Statements of the model in order, by item number.
 inline int numig = 0;
