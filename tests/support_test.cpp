@@ -172,14 +172,23 @@ TEST_F(Support, ValuesAreShownAsUsersKnowThem) {
             " Found 'a?b?'.\n [[2 control characters replaced in above by ?]]\n");
 }
 
+/// Gives the LOG file a name; answers the code of a failure.
+std::string nameLog(const fs::path& name) {
+  return failureOf([&name] {
+    chooseLogName(name);
+    ovplog();
+  });
+}
+
 TEST_F(Support, LogFileHoldsTheRunFromItsFirstLine) {
   write("run.log", "an earlier run");
   const std::string shown = shownBy([] {
     ovtlog();
     say("before it has a name");
     EXPECT_TRUE(fs::exists("ovxx1.log"));
-    EXPECT_FALSE(ovplog("missing/run.log", false));
-    EXPECT_TRUE(ovplog("run.log", true));
+    EXPECT_EQ(nameLog("missing/run.log"), "E-Unable to open log file");
+    EXPECT_EQ(nameLog("run.log"), "");
+    showOnlyEndOnTerminal();
     say("after, only in the file");
     ovstop("");
   });
@@ -198,12 +207,12 @@ TEST_F(Support, LogFileMayKeepItsTemporaryName) {
   const std::string shown = shownBy([] {
     ovtlog();
     say("from the start");
-    EXPECT_TRUE(ovplog("./ovxx1.log", false));
+    EXPECT_EQ(nameLog("./ovxx1.log"), "");
     ovstop("");
   });
   EXPECT_THAT(contentOf("ovxx1.log"), HasSubstr("\n from the start\n"));
   EXPECT_THAT(contentOf("ovxx1.log"), HasSubstr("  This run ended at "));
-  EXPECT_THAT(shown, Not(HasSubstr("has been deleted")));
+  EXPECT_THAT(shown, Not(HasSubstr("has been replaced")));
 }
 
 TEST_F(Support, NameThatNoFileCanHaveIsRefused) {
@@ -212,7 +221,6 @@ TEST_F(Support, NameThatNoFileCanHaveIsRefused) {
   const std::string shown = shownBy([&] {
     EXPECT_FALSE(file.open(name, TextFile::Mode::Read));
     EXPECT_EQ(failureOf([&] { file.open(name, TextFile::Mode::Create); }), "E-Unable to create a new file");
-    EXPECT_FALSE(ovplog(name, false));
   });
   EXPECT_THAT(shown, HasSubstr("The reason is: File name too long."));
 }
@@ -232,7 +240,6 @@ TEST_F(Support, NewFileAppearsWhenItIsWhole) {
     ASSERT_TRUE(file.open("result", TextFile::Mode::Create, 10));
     file.say("{} rows, {} columns", 3, 4);
     EXPECT_EQ(contentOf("result"), "old");
-    EXPECT_NE(placeOf("./result"), "./result");  // the run finds its own file by name meanwhile
     file.close();
     EXPECT_EQ(placeOf("./result"), "./result");
     EXPECT_EQ(contentOf("result"), "3 rows, 4\n columns\n");
@@ -252,8 +259,8 @@ TEST_F(Support, NewFileAppearsWhenItIsWhole) {
     file.open("result", TextFile::Mode::Create);
     file.keepIncomplete();
   });
-  EXPECT_THAT(shown, HasSubstr("(possibly incomplete) file 'result.new'"));
-  EXPECT_TRUE(fs::exists("result.new"));
+  EXPECT_THAT(shown, HasSubstr("(possibly incomplete) file 'result.unfinished'"));
+  EXPECT_TRUE(fs::exists("result.unfinished"));
 }
 
 TEST_F(Support, TextFilesAreReadAndContinued) {
@@ -285,7 +292,7 @@ TEST_F(Support, DevicesAreWrittenAndLeftAlone) {
       file.close();
     });
     ovtlog();
-    EXPECT_TRUE(ovplog("/dev/null", false));
+    EXPECT_EQ(nameLog("/dev/null"), "");
   });
   EXPECT_EQ(code, "E-WRITE ERROR");
   EXPECT_TRUE(fs::is_character_file("/dev/full"));
@@ -347,8 +354,6 @@ TEST_F(Support, FileNames) {
   EXPECT_EQ(ovsuf("sln"), ".sl4");
   EXPECT_EQ(withSuffix("run", ".sl4"), "run.sl4");
   EXPECT_EQ(withSuffix("run.SL4", ".sl4"), "run.SL4");
-  EXPECT_EQ(ovtmpn(".log"), "ovxx1.log");
-  EXPECT_EQ(ovtmpn(".log"), "ovxx2.log");
 }
 
 TEST_F(Support, OtherProgramsRunWithoutAShell) {

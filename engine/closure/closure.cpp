@@ -9,6 +9,7 @@
 #include <string>
 
 #include "closure/choice.h"
+#include "closure/closure_files.h"
 #include "closure/closure_from_solution.h"
 #include "closure/closure_report.h"
 #include "closure/complementarity_closure.h"
@@ -321,60 +322,7 @@ void enini() {
   say("\n(Completed specifying a closure.)");
 }
 
-namespace {
-
-/// Names the new LU file. Its pivots must be those that a later run can use.
-void nameNewLuFile() {
-  const std::optional<std::string> wanted = takeWord("save LU file");
-  if (!wanted) return;
-  const Options& options = setup::options;
-  if (isGiven("use lu file")) {
-    say("\n Cannot save an LU file when are using one.");
-    fail("E-Cannot save LU file if using one");
-  }
-  if (!options.simulation || options.closureAnalysis != ClosureAnalysis::None) {
-    say("\n Cannot save an LU file when are not doing a simulation.");
-    fail("E-Cannot save LU file when no sim");
-  }
-  if (options.solving.transpose) {
-    say("\n Cannot save an LU file when are LU decomposing transpose of LHS Matrix.");
-    fail("E-Cannot save LU file when LU decompose transpose");
-  }
-  closure::newLuFile = withSuffix(fileNameIn(*wanted, ovsuf("lu")), ovsuf("lu"));
-  claimName("LU file", closure::newLuFile);
-}
-
-/// Saves the closure as an Environment file if the user wants one.
-void uxesv() {
-  Routine here{"UXESV"};
-  const std::optional<std::string> wanted = takeWord("save environment file");
-  if (!wanted) return;
-  const auto fullName = [](std::string_view name) {
-    return withSuffix(fileNameIn(name, ovsuf("env")), ovsuf("env"));
-  };
-  const std::string name = fullName(*wanted);
-  for (const Instruction& statement : ovcm::statements) {
-    if (statement.word(1) != "modify" || !sameName(statement.word(4), "environment")) continue;
-    std::error_code none;
-    if (!std::filesystem::equivalent(fullName(statement.word(6)), name, none)) continue;
-    say("\n %% Cannot save a new Environment file with same name as "
-        "the old Environment file being modified.");
-    fail("E-Modify/Save Environment file must not have same name");
-  }
-  claimName("Environment file", name);
-  wren4(name, closure::exogenous);
-}
-
-/// Describes sets, variables and the closure in a text file if a statement names one.
-void writeInformation(std::string_view phrase, const Selection* exogenous) {
-  const std::optional<std::string> wanted = takeWord(phrase);
-  if (!wanted) return;
-  const std::string name = fileNameIn(*wanted);
-  claimName(phrase, name);
-  kgwcli(name, exogenous);
-}
-
-}  // namespace
+namespace {}  // namespace
 
 bool isClosureGiven() {
   return std::ranges::any_of(oldClosureForms, isGiven, &OldClosureForm::phrase) ||
@@ -382,16 +330,17 @@ bool isClosureGiven() {
 }
 
 bool kgclos() {
-  return isClosureGiven() || isGiven("SVI file") || isGiven("save environment") || isGiven("save LU");
+  return isClosureGiven() || isGiven("SVI file") || isGiven("save environment") || isGiven("save LU") ||
+         !closure::setsAndVariables.empty() || !closure::newEnvironment.empty();
 }
 
 void kgen() {
   Routine here{"KGEN"};
-  writeInformation("SVI file", nullptr);
-  if (!setup::options.simulation && !kgclos()) return;
+  nameClosureFiles();
+  if (!closure::setsAndVariables.empty()) kgwcli(closure::setsAndVariables, nullptr);
+  if (!setup::options.simulation && !isClosureGiven() && closure::newEnvironment.empty()) return;
   say("\n CHOICE OF ECONOMIC ENVIRONMENT");
-  nameNewLuFile();
   enini();
-  uxesv();
-  writeInformation("closure information file", &closure::exogenous);
+  if (!closure::newEnvironment.empty()) wren4(closure::newEnvironment, closure::exogenous);
+  if (!closure::information.empty()) kgwcli(closure::information, &closure::exogenous);
 }

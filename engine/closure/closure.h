@@ -7,11 +7,8 @@
 #include "registry/selection.h"
 
 namespace closure {
-inline Selection exogenous;  ///< all others are endogenous
-
-// An LU file keeps the closure together with the pivots of the first solution.
+inline Selection exogenous;              ///< all others are endogenous
 inline std::filesystem::path oldLuFile;  ///< the closure comes from there, and the pivots will; or empty
-inline std::filesystem::path newLuFile;  ///< to be written after the first solution; or empty
 }  // namespace closure
 
 /// Whether statements of the Command file choose the closure.

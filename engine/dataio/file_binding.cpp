@@ -5,6 +5,7 @@
 
 #include "dataio/array_output.h"
 #include "dataio/data_files.h"
+#include "dataio/display_file.h"
 #include "registry/rxinc5.h"
 #include "setup/command_file.h"
 #include "setup/options.h"
@@ -12,7 +13,7 @@
 #include "support/ask_file.h"
 #include "support/assertions.h"
 #include "support/failure.h"
-#include "support/files.h"
+#include "support/file_register.h"
 #include "support/messages.h"
 #include "support/names.h"
 #include "support/report_file.h"
@@ -103,37 +104,72 @@ void takeNames(const Role& role) {
   fail(code);
 }
 
-/// A file of this run: every one that it reads or writes.
+/// A version of a logical file that this run reads or writes.
 struct UsedFile {
-  std::string name;
-  std::string logicalName;
-  bool isWritten = false;
+  enum class Version { Original, New, Updated, Intermediate };
+  Version version;
+  std::string logicalName;  ///< or what stands in its place when no logical file holds the data
+  std::string purpose;      ///< as in "it is the data file BASE"
+  std::string kind;         ///< as in "The name of the original file with logical name 'BASE'"
+  std::string name = {};
 };
 
-/// Whether two names mean the same file, also through links and other directories.
-bool isSameFile(const fs::path& a, const fs::path& b) {
-  std::error_code error;
-  return fs::equivalent(a, b, error) || realName(a) == realName(b);
+UsedFile versionOf(int file, UsedFile::Version version) {
+  constexpr std::string_view purposes[] = {"data file", "new data file", "updated version of",
+                                           "intermediate version of"};
+  constexpr std::string_view kinds[] = {"original", "output", "updated", "intermediate"};
+  const std::string& name = rxinc5::fllnam(file);
+  const auto which = static_cast<std::size_t>(version);
+  return {version, name, filled("the {} {}", purposes[which], name),
+          filled("{} file with logical name '{}'", kinds[which], name)};
 }
 
-void requireDistinct(const std::vector<UsedFile>& files) {
-  for (std::size_t i = 0; i < files.size(); ++i) {
-    for (std::size_t j = 0; j < i; ++j) {
-      const UsedFile &a = files[j], &b = files[i];
-      if ((!a.isWritten && !b.isWritten) || !isSameFile(a.name, b.name)) continue;
-      if (a.isWritten && b.isWritten) {
-        say("\n %% Names for updated data files must\n  be different for different logical files.");
-        say(" But you have used the same name '{}'\n  for logical files '{}' and '{}'.", b.name,
-            a.logicalName, b.logicalName);
-        say(" Please re-run the program and choose different names for one of these.");
-        fail("E-Update file name problem");
-      }
-      say("\n %% The same name has been given for files with\n  logical names '{}' and '{}'.", b.logicalName,
-          a.logicalName);
-      say(" You must change one of these since one is for\n  an existing file and the other for a new file.");
-      fail("E-File name conflict");
-    }
+UsedFile originalOf(int file) {
+  const bool isNew = rxinc5::fltyp(file) == "new";
+  return versionOf(file, isNew ? UsedFile::Version::New : UsedFile::Version::Original);
+}
+
+/// The Display file has none of these names.
+void kgntds(const UsedFile& file) {
+  Routine here{"KGNTDS"};
+  if (displayFile.name.empty() || !isSameFile(displayFile.name, file.name)) return;
+  say("\n %% The name of the {}\n  must be different from the name \b'{}'\b of the Display file.\n"
+      " You must change one of these names and rerun this.",
+      file.kind, displayFile.name.string());
+  fail("E-Display file is same as for another file");
+}
+
+/// Explains why two data files can't share a name, where there is more to say than that.
+void compare(const UsedFile& a, const UsedFile& b) {
+  using enum UsedFile::Version;
+  if (!isSameFile(a.name, b.name)) return;
+  if (a.version == b.version && (a.version == Updated || a.version == Intermediate)) {
+    const bool isUpdated = a.version == Updated;
+    say("\n %% Names {}for updated data files must\n  be different for different logical files.",
+        isUpdated ? "" : "excluding suffix ");
+    say(" But you have used the same name '{}'\n  for logical files '{}' and '{}'.", b.name, a.logicalName,
+        b.logicalName);
+    say(" Please re-run the program and choose different names for one of these.");
+    fail(isUpdated ? "E-Update file name problem" : "E-Intermediate file name problem");
   }
+  if ((a.version == Original && b.version == New) || (a.version == New && b.version == Original)) {
+    say("\n %% The same name has been given for files with\n  logical names '{}' and '{}'.", b.logicalName,
+        a.logicalName);
+    say(" You must change one of these since one is for\n  an existing file and the other for a new file.");
+    fail("E-File name conflict");
+  }
+}
+
+/// Adds a file to those that the run uses, unless its name has another use.
+void enter(UsedFile file, const std::string& name, std::vector<UsedFile>& files) {
+  file.name = name;
+  for (const UsedFile& other : files) compare(other, file);
+  kgntds(file);
+  const FileUse use = file.version == UsedFile::Version::Original ? FileUse::Read
+                      : file.version == UsedFile::Version::New    ? FileUse::NewData
+                                                                  : FileUse::Written;
+  enterFile(use, file.purpose, file.name);
+  files.push_back(file);
 }
 
 /// Tells the report file of one more data file; number: how many it knows then.
@@ -141,11 +177,6 @@ void reportDataFile(int number, std::string_view form, std::string_view use, con
                     const std::string& name) {
   report(filled("Lfile {}", number), padded(form, 5) + padded(use, 8) + logicalName);
   report(filled("File {}", number), fs::absolute(name).string());
-}
-
-/// Proves that a file can be written, and leaves nothing behind.
-void tryToCreate(const std::string& name) {
-  NewFile trial(name);
 }
 
 /// Values that a failing statement has used, for the user to look at.
@@ -182,27 +213,26 @@ std::string textFileOrTerminal(const std::function<bool(const std::string&)>& ca
 
 /// Asks for a file that the run can use beside those it has, and makes the answer a statement. The terminal
 /// has none.
-void askForName(const std::string& phrase, bool isText, UsedFile wanted, const std::vector<UsedFile>& files) {
-  const auto canUse = [&](const std::string& name) {
+void askForName(const std::string& phrase, bool isText, const UsedFile& wanted,
+                const std::vector<UsedFile>& files) {
+  const bool isRead = wanted.version == UsedFile::Version::Original;
+  const auto canUse = [&](const std::string& answer) {
     return accepted([&] {
-      wanted.name = fileNameIn(quotedName(name));
+      const std::string name = fileNameIn(quotedName(answer));
       std::vector<UsedFile> all = files;
-      all.push_back(wanted);
-      requireDistinct(all);
-      if (wanted.isWritten) {
-        tryToCreate(wanted.name);
-      } else if (isText) {
-        if (!TextFile().open(wanted.name, TextFile::Mode::Read)) fail("E-File not opened");
-      } else {
-        har::Reader trial(wanted.name);
+      enter(wanted, name, all);
+      if (isRead && isText) {
+        if (!TextFile().open(name, TextFile::Mode::Read)) fail("E-File not opened");
+      } else if (isRead) {
+        har::Reader trial(name);
       }
     });
   };
-  const bool mayBeTerminal = isText && !wanted.isWritten;
+  const bool mayBeTerminal = isText && isRead;
   const std::string name = mayBeTerminal ? textFileOrTerminal(canUse) : opsfl(canUse).value_or("");
   if (name.empty() && mayBeTerminal) return;
   if (name.empty())
-    fail(wanted.isWritten ? "E-Unable to open updated data file" : "E-Unable to open original data file");
+    fail(isRead ? "E-Unable to open original data file" : "E-Unable to open updated data file");
   readStatements(phrase + " = " + quotedName(name) + " ;");
 }
 
@@ -216,7 +246,7 @@ void bindOriginals(std::vector<UsedFile>& files) {
     const std::string& logicalName = rxinc5::fllnam(f);
     if (name.empty() && ovcm::isBeingMade) {
       tellHeading(isNew ? "NEW" : "ORIGINAL", logicalName);
-      askForName("file " + logicalName, rxinc5::flfm(f) != 'h', {"", logicalName, isNew}, files);
+      askForName("file " + logicalName, rxinc5::flfm(f) != 'h', originalOf(f), files);
       takeNames(original);
       if (name.empty()) continue;
     }
@@ -224,16 +254,18 @@ void bindOriginals(std::vector<UsedFile>& files) {
       failUnnamed(filled("data file with logical name '{}'", logicalName), "file " + logicalName,
                   "E-One data file not named");
     }
-    files.push_back({name, logicalName, isNew});
+    enter(originalOf(f), name, files);
   }
 }
 
 /// Names a file for updated data that no file held.
 void bindOther(std::string& name, bool isWanted, const std::string& phrase, const std::string& what,
                std::string_view code, std::vector<UsedFile>& files) {
+  const UsedFile file{UsedFile::Version::Updated, phrase, "the " + phrase,
+                      "updated terminal or formula initial file"};
   if (isWanted && !isGiven(phrase) && ovcm::isBeingMade) {
     messages::write("\n FILE TO CONTAIN UPDATED VERSIONS OF DATA\n  " + upperCase(what.substr(5)), {});
-    askForName(phrase, false, {"", phrase, true}, files);
+    askForName(phrase, false, file, files);
   }
   const auto given = takeWord(phrase + " =");
   if (given && !isWanted)
@@ -241,7 +273,7 @@ void bindOther(std::string& name, bool isWanted, const std::string& phrase, cons
   if (!isWanted) return;
   if (!given) failUnnamed("the file to hold updated versions of " + what, phrase, code);
   name = fileNameIn(*given);
-  files.push_back({name, phrase, true});
+  enter(file, name, files);
 }
 
 void bindUpdated(std::vector<UsedFile>& files) {
@@ -252,15 +284,15 @@ void bindUpdated(std::vector<UsedFile>& files) {
     std::string& name = rxinc5::afn(f).updated;
     if (name.empty() && ovcm::isBeingMade) {
       tellHeading("UPDATED VERSION OF", logicalName);
-      askForName("updated file " + logicalName, rxinc5::flfm(f) != 'h', {"", "updated " + logicalName, true},
-                 files);
+      askForName("updated file " + logicalName, rxinc5::flfm(f) != 'h',
+                 versionOf(f, UsedFile::Version::Updated), files);
       takeNames(updated);
     }
     if (name.empty()) {
       failUnnamed(filled("updated data file with logical name '{}'", logicalName),
                   "updated file " + logicalName, "E-One updated data file not named");
     }
-    files.push_back({name, "updated " + logicalName, true});
+    enter(versionOf(f, UsedFile::Version::Updated), name, files);
   }
   bindOther(otherUpdatedData.typed, rxinc5::fludst(rxinc5::numfl + 1) == 'y', "updated terminal data",
             "data read initially from the terminal", "E-Updated terminal data file not named", files);
@@ -298,17 +330,13 @@ void bindIntermediate(std::vector<UsedFile>& files) {
     for (std::size_t k = options.sup == 'a' ? 1 : calculations; k <= calculations; ++k) {
       std::string& name = names.calculations[k - 1];
       name = stem + ".ud" + std::to_string(k + 4);
-      files.push_back({name, "intermediate " + rxinc5::fllnam(f), true});
+      enter(versionOf(f, UsedFile::Version::Intermediate), name, files);
     }
   }
 }
 
-/// Opens what will be read and tries what will be written, so that a wrong name doesn't end the run after
-/// hours.
-void tryFiles(const std::vector<UsedFile>& files) {
-  for (const UsedFile& file : files) {
-    if (file.isWritten) tryToCreate(file.name);
-  }
+/// Opens what will be read, so that a wrong name doesn't end the run after hours.
+void openOriginals() {
   int number = 0;
   for (int f = 1; f <= rxinc5::numfl; ++f) {
     const auto& names = rxinc5::afn(f);
@@ -339,6 +367,5 @@ void kgoadf() {
     bindUpdated(files);
     bindIntermediate(files);
   }
-  requireDistinct(files);
-  tryFiles(files);
+  openOriginals();
 }

@@ -340,7 +340,7 @@ void askNameToSave(const std::string& kind, std::string_view suffix) {
   const auto canWrite = [](const std::string& file) {
     return accepted([&file] {
       quotedName(file);
-      NewFile trial(file);
+      NewFile::tryToCreate(file);
     });
   };
   const auto name = opsfl(canWrite, suffix);

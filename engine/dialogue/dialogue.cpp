@@ -13,7 +13,7 @@
 #include "support/answers.h"
 #include "support/ask_file.h"
 #include "support/failure.h"
-#include "support/files.h"
+#include "support/file_register.h"
 #include "support/messages.h"
 #include "support/names.h"
 #include "support/settings.h"
@@ -33,7 +33,7 @@ bool canMake(const std::string& name) {
     say(" There is a file \b'{}'\b already, which wasn't made from answers.", name);
     return false;
   }
-  return accepted([&name] { NewFile trial(name); });
+  return accepted([&name] { enterFile(FileUse::Written, "the new Command file", name); });
 }
 
 /// Shows a text in lines that are broken between words.

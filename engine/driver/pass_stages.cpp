@@ -3,6 +3,7 @@
 #include <algorithm>
 
 #include "closure/closure.h"
+#include "closure/closure_files.h"
 #include "closure/environment_file.h"
 #include "closure/shocks.h"
 #include "dataio/coefficient_files.h"

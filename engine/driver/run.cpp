@@ -4,6 +4,7 @@
 #include "driver/run.h"
 
 #include "closure/closure.h"
+#include "closure/closure_files.h"
 #include "dataio/data_files.h"
 #include "dialogue/dialogue.h"
 #include "driver/simulation.h"
@@ -17,7 +18,10 @@
 #include "statements/storage.h"
 #include "support/clock.h"
 #include "support/failure.h"
+#include "support/files.h"
+#include "support/log.h"
 #include "support/messages.h"
+#include "support/system.h"
 
 namespace {
 
@@ -48,10 +52,11 @@ void setUp(const std::filesystem::path& auxiliaryStem, const std::vector<std::st
   withAnswers(askSolution, [] {
     kgondf();
     nameRunFiles();
+    nameClosureFiles();
   });
   tellMissingReports();
   kgoadf();
-  kgntds();
+  ovplog();
   if (!setup::options.simulation) writeCommandFile();
 }
 
@@ -66,13 +71,19 @@ void carryOut() {
 }  // namespace
 
 int run(const Model& program, const std::filesystem::path& auxiliaryStem, int count, char** words) {
-  const std::string failure = failureOf([&] {
+  openStandardStreams();
+  takeSignals();
+  std::string failure = failureOf([&] {
     Routine here{"KGPROG"};
     setModel(program);
     setUp(auxiliaryStem, {words + 1, words + count});
+    holdNewFiles();
     carryOut();
   });
-  keepAnswers();
-  kgcmf();
+  // Each of these comes, whatever else has failed.
+  for (const auto& step : {keepAnswers, nameNewFiles, kgcmf}) {
+    const std::string failed = failureOf(step);
+    if (failure.empty()) failure = failed;
+  }
   return ovstop(failure);
 }

@@ -205,7 +205,7 @@ void Writer::close() {
         output.keep(file_->goesOn);
       } else {
         say("This new Header Array file deleted because of the above errors.");
-        output.discard();
+        output = {};
       }
       throw;
     }

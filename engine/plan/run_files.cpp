@@ -14,6 +14,7 @@
 #include "setup/options.h"
 #include "support/assertions.h"
 #include "support/failure.h"
+#include "support/file_register.h"
 #include "support/files.h"
 #include "support/log.h"
 #include "support/names.h"
@@ -31,6 +32,7 @@ struct NamedFile {
   std::string_view label = what;  ///< in the report file
 };
 
+/// What the run writes beside its data.
 std::vector<NamedFile> namedFiles() {
   return {{"Equations file", runFiles.equations, "equations file"},
           {"Condensation information file", runFiles.condensation},
@@ -112,8 +114,9 @@ void nameCoefficientFiles(const std::string& root) {
     fail("E-AVC/SLC/UDC problem");
   }
   if (slc) coefficientFiles.slc = root + ".slc";
-  if (slc && coefficientFiles.slc == runFiles.oldValues) {
-    say("\n %% The new SLC file can't have the name of the one that the run starts from.");
+  if (slc && !runFiles.oldValues.empty() && isSameFile(coefficientFiles.slc, runFiles.oldValues)) {
+    say("\n %% You are using an old SLC file which has the same name\n"
+        "   as the one you are about to create. Please change \n          one of these names.");
     fail("E-Old/new SLC name clash");
   }
   if (udc) coefficientFiles.udc = root + ".udc";
@@ -153,28 +156,14 @@ void nameRunFiles() {
     displayFile.name = nameOf("Display file", "display file =", "") + (isGivenName ? "" : ".dis");
   }
   kgbas1::assertfailfilename = root + "-assert-arith-fail.har";
+  enterFile(FileUse::ReadAtFirst, "the earlier Solution file to compare with", runFiles.earlierClosure);
+  enterFile(FileUse::Read, "the Equations file that the run starts from", runFiles.oldEquations);
+  enterFile(FileUse::Read, "the SLC file that the run starts from", runFiles.oldValues);
+  for (const NamedFile& file : namedFiles())
+    enterFile(FileUse::Written, filled("the {}", file.what), file.name);
+  enterFile(FileUse::Written, "the file with the values of failed assertions", kgbas1::assertfailfilename);
   options.allCoefficients = !coefficientFiles.slc.empty() || !coefficientFiles.cvl.empty() ||
                             (options.simulation && shocksNeedCoefficients());
-}
-
-void kgntds() {
-  Routine here{"KGNTDS"};
-  noteName("Command file", ovcm::commandFile);
-  noteName("Base analyse-closure file", runFiles.earlierClosure);
-  noteName("old Equations file", runFiles.oldEquations);
-  noteName("old SLC file", runFiles.oldValues);
-  for (int file = 1; file <= rxinc5::numfl; ++file) {
-    const auto note = [file](std::string_view kind, const std::string& name) {
-      noteName(filled("{} file with logical name '{}'", kind, rxinc5::fllnam(file)), name);
-    };
-    note(rxinc5::fltyp(file) == "new" ? "output" : "original", rxinc5::afn(file).original);
-    note("updated", rxinc5::afn(file).updated);
-  }
-  std::vector<NamedFile> files = namedFiles();
-  files.push_back({"LOG file", logName()});
-  for (const NamedFile& file : files) {
-    if (!file.name.empty()) claimName(file.what, file.name);
-  }
 }
 
 void kgcmf() {

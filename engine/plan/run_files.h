@@ -25,8 +25,5 @@ inline RunFiles runFiles;
 /// it to the room that writes it. Comes after kgondf().
 void nameRunFiles();
 
-/// Refuses a name that two files share, data files included. Comes when these have their names.
-void kgntds();
-
 /// The end of a run, good or bad: names the files that it has made.
 void kgcmf();

@@ -8,6 +8,7 @@
 #include "setup/start.h"
 #include "setup/statement_forms.h"
 #include "support/failure.h"
+#include "support/file_register.h"
 #include "support/line_check.h"
 #include "support/log.h"
 #include "support/messages.h"
@@ -183,6 +184,7 @@ void kgrcmf(const std::filesystem::path& name) {
   TextFile file;
   ovcm::commandFile = name;
   ovcm::statements.clear();
+  enterFile(FileUse::Read, "the Command file", name);
   if (!file.open(name, TextFile::Mode::Read)) {
     openNamedLog();
     fail("E-Unable to open Command file");

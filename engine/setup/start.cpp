@@ -10,7 +10,7 @@
 #include "support/answers.h"
 #include "support/constants.h"
 #include "support/failure.h"
-#include "support/files.h"
+#include "support/file_register.h"
 #include "support/log.h"
 #include "support/messages.h"
 #include "support/names.h"
@@ -71,25 +71,13 @@ CommandLine ovpcml(const std::vector<std::string>& words) {
   return line;
 }
 
-/// Whether a file is one that the run reads, and so must not become its LOG file: the Command file, a file
-/// that a statement names, or any file that isn't text.
-bool isInput(const fs::path& name) {
-  const auto isSame = [&name](const fs::path& other) {
-    std::error_code different;
-    return fs::equivalent(name, other, different);
-  };
-  const auto names = [&isSame](const Instruction& statement) {
-    return statement.words[0] != "log" &&
-           std::ranges::find(statement.words, "file") != statement.words.end() &&
-           std::ranges::any_of(statement.words,
-                               [&](const std::string& word) { return isSame(withoutQuotes(word)); });
-  };
+/// A LOG file can take the place of an earlier one, and of no file that isn't text.
+bool isText(const fs::path& name) {
   std::ifstream file;
   if (fs::is_regular_file(name)) file.open(name, std::ios::binary);
   std::string start(512, ' ');
   file.read(start.data(), static_cast<std::streamsize>(start.size()));
-  return isSame(ovcm::commandFile) || std::ranges::any_of(ovcm::statements, names) ||
-         start.find('\0') != std::string::npos;
+  return start.find('\0') == std::string::npos;
 }
 
 bool logIsNamed = false;
@@ -97,18 +85,19 @@ bool logIsNamed = false;
 }  // namespace
 
 void openLog(const fs::path& name, bool onlyLog) {
-  if (isInput(name)) {
-    say("\n %% The LOG file can't take the place of \b'{}'\b, which the run reads or which isn't text.",
-        name.string());
+  if (!isText(name)) {
+    say("\n %% The LOG file can't take the place of \b'{}'\b, which isn't text.", name.string());
     fail("E-Unable to open log file");
   }
+  enterFile(FileUse::Written, "the LOG file", name);
+  chooseLogName(name);
+  logIsNamed = true;
   if (onlyLog) {
     say("\n (Writing output to log file only.)");
+    showOnlyEndOnTerminal();
   } else {
     say("\n (Writing output to log file, and also to the terminal.)");
   }
-  if (!ovplog(name, onlyLog)) fail("E-Unable to open log file");
-  logIsNamed = true;
 }
 
 bool isLogNamed() {
@@ -116,7 +105,7 @@ bool isLogNamed() {
 }
 
 void dropNamedLog() {
-  if (logIsNamed) dropLog();
+  if (logIsNamed) forgetLogName();
   logIsNamed = false;
 }
 
@@ -246,10 +235,11 @@ void cmdbop() {
 CommandLine ovstrt(const std::vector<std::string>& words, const std::string& identification) {
   Routine here{"OVSTRT"};
   settings.program = identification;
+  forgetFilesAfter(0);
   const CommandLine line = ovpcml(words);
+  if (line.silent) silenceTerminal();
   ovtlog();
   ovcm::commandFile = line.commandFile;
-  if (line.silent) silenceTerminal();
   if (!line.logFile.empty()) openLog(line.logFile, line.onlyLog);
   if (!line.storedInput.empty()) {
     say("\n (Opening Stored-input file '{}')", line.storedInput.string());

@@ -6,6 +6,7 @@
 
 #include "support/constants.h"
 #include "support/failure.h"
+#include "support/file_register.h"
 #include "support/line_check.h"
 #include "support/messages.h"
 #include "support/names.h"
@@ -111,11 +112,14 @@ bool areAnswersStored() {
 }
 
 bool takeAnswersFrom(const fs::path& name, bool userGoesOn) {
+  const FileUse use = userGoesOn ? FileUse::Written : FileUse::Read;
+  if (!accepted([&] { enterFile(use, "the Stored-input file", name); })) return false;
   goesOn = userGoesOn;
   return given.open(name, TextFile::Mode::Read);
 }
 
 bool storeAnswers(const fs::path& name) {
+  if (!accepted([&] { enterFile(FileUse::Written, "the new Stored-input file", name); })) return false;
   TextFile created;
   if (!created.open(name, TextFile::Mode::Create)) return false;
   created.writeLine("bat  !  This runs the program in \"batch\" mode");

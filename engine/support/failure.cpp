@@ -10,6 +10,7 @@
 
 #include "support/arithmetic.h"
 #include "support/clock.h"
+#include "support/file_register.h"
 #include "support/files.h"
 #include "support/log.h"
 #include "support/messages.h"
@@ -123,11 +124,13 @@ std::string failureOf(const std::function<void()>& work) {
 
 bool accepted(const std::function<void()>& work) {
   const bool before = std::exchange(canAskAgain, settings.askAgain);
+  const std::size_t entered = enteredFiles();
   try {
     work();
   } catch (const Failure&) {
     if (!canAskAgain) throw;
     canAskAgain = before;
+    forgetFilesAfter(entered);
     return false;
   } catch (...) {
     canAskAgain = before;
@@ -163,20 +166,22 @@ int ovstop(std::string code) {
     ovrelaps(" Total elapsed time is:", runStart);
     say("");
   };
-  const std::function<void()> steps[] = {[&] { reportArithmetic(code); },
+  const std::function<void()> steps[] = {ovplog,
+                                         [&] { reportArithmetic(code); },
                                          reportDoubleHeaders,
                                          deleteFiles,
                                          [&] { reportEnd(code); },
                                          tellEnd,
                                          tellTime,
+                                         flushTerminal,
                                          [] { ovtlg(settings.keepTemporaryLog); },
-                                         closeLog};
+                                         closeLog,
+                                         flushTerminal};
   for (const std::function<void()>& step :
        steps) {  // one that fails leaves its code, and the next one still runs
     const std::string failed = failureOf(step);
     if (code.empty()) code = failed;
   }
-  std::fflush(stdout);
   if (ovbas1::ovinternalerroroccurred) return 4;
   return code.starts_with("E2") ? 2 : code.empty() ? 0 : 1;
 }

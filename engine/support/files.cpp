@@ -3,10 +3,10 @@
 #include "support/files.h"
 
 #include <cerrno>
-#include <cstdio>
 #include <cstring>
 #include <map>
 #include <set>
+#include <utility>
 
 #include "support/failure.h"
 #include "support/messages.h"
@@ -17,26 +17,44 @@ namespace fs = std::filesystem;
 
 namespace {
 
-/// Creates an empty file that isn't there yet; 0 or errno.
-int create(const fs::path& name) {
-  std::FILE* file = std::fopen(name.c_str(), "wx");
-  if (!file) return errno;
-  std::fclose(file);
-  return 0;
-}
-
-/// Working names of the files being written, by their real names. Never destroyed: files may be closed later.
-std::map<fs::path, fs::path>& beingWritten() {
-  static auto& names = *new std::map<fs::path, fs::path>;
-  return names;
-}
-
+// Never destroyed: files may be closed at the very end.
 std::set<fs::path>& finished() {
   static auto& names = *new std::set<fs::path>;
   return names;
 }
 
-std::map<fs::path, std::string> claimed;  ///< what each file of the run is
+/// A whole file that waits for its name.
+struct Waiting {
+  fs::path name;
+  WorkingFile file;
+  bool goesOn;
+};
+bool areHeld = false;
+std::map<fs::path, Waiting>& waiting() {  // by real name
+  static auto& files = *new std::map<fs::path, Waiting>;
+  return files;
+}
+
+/// The first one is number 1; what is created as a trial has number 0.
+fs::path workingNameOf(const fs::path& name, int number) {
+  return filled("{}.unfinished{}", name.string(), number == 1 ? "" : std::to_string(number));
+}
+constexpr int lastWorkingName = 99;
+
+void giveName(WorkingFile file, const fs::path& name, bool goesOn) {
+  const bool replaces = fs::exists(name);
+  std::error_code error;
+  file.rename(name, error);
+  if (error) {
+    tellNotOpened(name, true, error.value());
+    fail("E-Unable to create a new file");
+  }
+  finished().insert(realName(name));
+  for (int i = 0; i <= lastWorkingName; ++i) {  // what runs left that were broken off
+    if (fs::exists(workingNameOf(name, i))) WorkingFile(workingNameOf(name, i)).remove();
+  }
+  if (replaces && !goesOn) say("\n  (Existing file \b'{}'\b has been replaced.)", name.string());
+}
 
 fs::path doubleHeadersFirst;  // first file with double headers
 bool doubleHeaders = false;
@@ -50,69 +68,48 @@ std::string withSuffix(std::string_view name, std::string_view suffix) {
   return std::string(name) + std::string(there ? "" : suffix);
 }
 
-fs::path ovtmpn(std::string_view suffix) {
-  for (int i = 1; i <= 99; ++i) {
-    const fs::path name = filled("{}{}{}", i < 10 ? "ovxx" : "ovx", i, suffix);
-    const int error = create(name);
-    if (error == 0) return name;
-    if (error != EEXIST) break;
-  }
-  return {};
-}
-
-NewFile::NewFile(const fs::path& name) : name_(name) {
+NewFile::NewFile(const fs::path& name, int number) : name_(name) {
   std::error_code ignored;  // a name that can't be one is refused when the file is created
   if (fs::is_symlink(name, ignored)) name_ = realName(name);
   const fs::file_status there = fs::status(name_, ignored);
-  if (fs::exists(there) && !fs::is_regular_file(there) && !fs::is_directory(there)) {
-    workingName_ = name_;  // a device takes what is written as it comes
-    return;
+  isDevice_ = fs::exists(there) && !fs::is_regular_file(there) && !fs::is_directory(there);
+  if (isDevice_) return;
+  errno = fs::is_directory(there) ? EISDIR : EEXIST;
+  for (; number <= lastWorkingName && errno == EEXIST; ++number) {
+    file_ = WorkingFile(workingNameOf(name_, number));
+    if (file_.isOpen()) return;
   }
-  int error = fs::is_directory(there) ? EISDIR : EEXIST;
-  for (int i = 1; i <= 99 && error == EEXIST; ++i) {
-    workingName_ = filled("{}.new{}", name_.string(), i == 1 ? "" : std::to_string(i));
-    error = create(workingName_);
-  }
-  if (error != 0) {
-    tellNotOpened(name, true, error);
-    fail("E-Unable to create a new file");
-  }
-  beingWritten()[realName(name_)] = workingName_;
-}
-
-void NewFile::swap(NewFile& other) noexcept {
-  name_.swap(other.name_);
-  workingName_.swap(other.workingName_);
+  tellNotOpened(name, true, errno);
+  fail("E-Unable to create a new file");
 }
 
 void NewFile::keep(bool goesOn) {
-  if (workingName_.empty() || workingName_ == name_) return;
-  const bool replaces = fs::exists(name_);
-  std::error_code error;
-  fs::rename(workingName_, name_, error);
-  if (error) {
-    tellNotOpened(name_, true, error.value());
-    fail("E-Unable to create a new file");
-  }
-  beingWritten().erase(realName(name_));
+  if (!file_.isOpen()) return;
+  if (!areHeld || isCopyOfRun()) return giveName(std::move(file_), name_, goesOn);
   finished().insert(realName(name_));
-  workingName_.clear();
-  if (replaces && !goesOn) say("\n  (Existing file \b'{}'\b has been deleted.)", name_.string());
+  Waiting& place = waiting()[realName(name_)];
+  const bool goesOnFromOld = goesOn && (place.name.empty() || place.goesOn);
+  place = {name_, std::move(file_), goesOnFromOld};
 }
 
 void NewFile::keepIncomplete() {
-  if (workingName_.empty()) return;
-  say("\n %%Information. Retained (possibly incomplete) file \b'{}'.", workingName_.string());
-  beingWritten().erase(realName(name_));
-  workingName_.clear();
+  if (!file_.isOpen()) return;
+  say("\n %%Information. Retained (possibly incomplete) file \b'{}'.", file_.name().string());
+  file_.leave();
 }
 
-void NewFile::discard() noexcept {
-  if (workingName_.empty() || workingName_ == name_) return;
-  std::error_code ignored;
-  fs::remove(workingName_, ignored);
-  beingWritten().erase(realName(name_));
-  workingName_.clear();
+void holdNewFiles() {
+  areHeld = true;
+}
+
+void nameNewFiles() {
+  areHeld = false;
+  std::string failure;
+  for (auto& [key, file] : std::exchange(waiting(), {})) {
+    const std::string failed = failureOf([&file] { giveName(std::move(file.file), file.name, file.goesOn); });
+    if (failure.empty()) failure = failed;
+  }
+  if (!failure.empty()) fail(failure);
 }
 
 fs::path realName(const fs::path& name) noexcept {
@@ -126,21 +123,8 @@ bool isFinished(const fs::path& name) {
 }
 
 fs::path placeOf(const fs::path& name) {
-  const auto found = beingWritten().find(realName(name));
-  return found == beingWritten().end() ? name : found->second;
-}
-
-void noteName(std::string_view what, const fs::path& name) {
-  if (!name.empty()) claimed.emplace(realName(name), what);
-}
-
-void claimName(std::string_view what, const fs::path& name) {
-  const auto [other, isNew] = claimed.emplace(realName(name), what);
-  if (isNew || other->second == what) return;
-  say("\n %% The name of the {}\n  must be different from the name \b'{}'\b of the {}.\n"
-      " You must change one of these names and rerun this.",
-      other->second, name.string(), what);
-  fail(filled("E-{} is same as for another file", what));
+  const auto found = waiting().find(realName(name));
+  return found == waiting().end() ? name : found->second.file.name();
 }
 
 void tellOpened(std::string_view what, const fs::path& name) {

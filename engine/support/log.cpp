@@ -4,8 +4,10 @@
 
 #include <cerrno>
 #include <cstdio>
+#include <cstring>
 #include <fstream>
 #include <memory>
+#include <utility>
 
 #include "support/clock.h"
 #include "support/constants.h"
@@ -25,10 +27,14 @@ struct Closer {
 using Stream = std::unique_ptr<std::FILE, Closer>;
 
 Stream logFile;
-fs::path name;
-bool temporary = false;  // the LOG file still has its temporary name
-bool endOnly = false;    // the terminal shows no more than the end of the run
-bool silent = false;     // nor that
+fs::path name;          // where the LOG file lies
+fs::path chosen;        // the name that it will take
+WorkingFile temporary;  // until then
+
+std::FILE* terminal = stdout;
+int terminalFault = 0;  // errno of the line that it didn't take
+bool endOnly = false;   // the terminal shows no more than the end of the run
+bool silent = false;    // nor that
 
 /// Writes each line at once, so that the LOG file tells the story of a run that breaks off.
 Stream byLines(std::FILE* stream) {
@@ -36,12 +42,11 @@ Stream byLines(std::FILE* stream) {
   return Stream(stream);
 }
 
-Stream openLog(const fs::path& path) {
-  return byLines(std::fopen(path.c_str(), "w"));
-}
-
+/// Silence begins when the LOG file has a name. What is told before, or when it loses it, must reach the
+/// user.
 bool terminalShowsLines() {
-  return !logFile || !(silent || endOnly);
+  const bool isNamed = !chosen.empty() || !temporary.isOpen();
+  return !logFile || !(endOnly || (silent && isNamed));
 }
 
 /// Ends the LOG file first, so that the report reaches the terminal.
@@ -50,43 +55,96 @@ bool terminalShowsLines() {
   ovwerr(name);
 }
 
-void writeHeader() {
+/// Shows text on the terminal. One that has gone (a closed pipe) doesn't matter where the LOG file has the
+/// text; else the run ends, and what it still tells goes to standard error.
+void show(std::string_view text) {
+  if (terminalFault == 0) {
+    if (std::fwrite(text.data(), 1, text.size(), terminal) == text.size() && !std::ferror(terminal)) return;
+    terminalFault = errno;
+  }
+  if (terminalFault == EPIPE && logFile) return;
+  if (terminal != stderr) {
+    terminal = stderr;
+    say("\n  **ERROR during write to unit *\n     ({}.)", std::strerror(terminalFault));
+    fail("E-WRITE ERROR");
+  }
+  std::fwrite(text.data(), 1, text.size(), stderr);
+}
+
+std::string header() {
   const std::vector<std::string> lines = messages::lines(
       "\n This Orvane log file was created {} by the program\n  {}\n"
       " which accesses some of the routines in the Orvane software release\n  {}\n",
       {ovtdc(), settings.program, std::string(constants::release)}, constants::lineWidth);
-  for (const std::string& line : lines) std::fprintf(logFile.get(), "%s\n", line.c_str());
+  std::string text;
+  for (const std::string& line : lines) text += line + '\n';
+  return text;
+}
+
+constexpr std::string_view lastLine = "  This run ended ";
+
+/// A LOG file under a temporary name that a run has kept, and not one that a broken run has left.
+bool isKept(const fs::path& path) {
+  std::ifstream file(path, std::ios::binary);
+  file.seekg(0, std::ios::end);
+  const std::streamoff size = file.tellg(), end = std::min<std::streamoff>(size, 80);
+  if (!file || size <= 0) return false;
+  std::string text(static_cast<std::size_t>(end), ' ');
+  file.seekg(-end, std::ios::end);
+  file.read(text.data(), end);
+  return text.find(lastLine) != std::string::npos;
+}
+
+/// The first of the names ovxx1.log, ovxx2.log ... that no other run uses.
+WorkingFile ovtmpn() {
+  Routine here{"OVTMPN"};
+  for (int i = 1; i <= 100; ++i) {
+    const std::string path = i == 100 ? "ovxxx.log" : filled("{}{}.log", i < 10 ? "ovxx" : "ovx", i);
+    if (isKept(path)) continue;
+    WorkingFile file(path);
+    if (file.isOpen()) return file;
+    if (errno == EEXIST) continue;
+    say("\n %% Unable to create a temporary log file in the folder\n  \b'{}': {}.",
+        fs::current_path().string(), std::strerror(errno));
+    fail("E-Unable to open temporary log file");
+  }
+  say("\n %% Unable to create a temporary log file in the folder\n  \b'{}':\b"
+      " all names up to 'ovxxx.log' are taken.",
+      fs::current_path().string());
+  fail("E-Unable to open temporary log file");
 }
 
 /// Gives the LOG file another name. On another disk, and where no ordinary file lies, its lines are copied.
-bool moveLog(const fs::path& path) {
+/// Answers 0 or errno.
+int moveLog(const fs::path& path) {
   std::error_code error;
   const fs::file_status there = fs::status(path, error);
   if (!fs::exists(there) || fs::is_regular_file(there)) {
-    fs::rename(name, path, error);
-    if (!error) return true;
-    if (error != std::errc::cross_device_link) {
-      errno = error.value();
-      return false;
-    }
+    temporary.rename(fs::is_symlink(path) ? realName(path) : path, error);
+    if (!error) return 0;
+    if (error != std::errc::cross_device_link) return error.value();
   }
-  Stream moved = openLog(path);
-  if (!moved) return false;
+  Stream moved = byLines(std::fopen(path.c_str(), "w"));
+  if (!moved) return errno;
   std::ifstream lines(name);
-  for (std::string line; std::getline(lines, line);) std::fprintf(moved.get(), "%s\n", line.c_str());
+  for (std::string line; std::getline(lines, line);) {
+    if (std::fprintf(moved.get(), "%s\n", line.c_str()) < 0) return errno;
+  }
   logFile = std::move(moved);
-  fs::remove(name);
-  return true;
+  temporary.remove();
+  return 0;
 }
 
 }  // namespace
 
 void showLine(std::string_view line) {
   line = withoutTrailingBlanks(line);
-  const char* margin = line == "\f" ? "" : " ";
-  const int length = static_cast<int>(line.size());
-  if (terminalShowsLines()) std::printf("%s%.*s\n", margin, length, line.data());
-  if (logFile && std::fprintf(logFile.get(), "%s%.*s\n", margin, length, line.data()) < 0) failToWrite();
+  std::string whole = line == "\f" ? "" : " ";
+  whole.append(line) += '\n';
+  // The LOG file first: it has the line even when the terminal can't take it.
+  const bool onTerminal = terminalShowsLines();
+  if (logFile && std::fwrite(whole.data(), 1, whole.size(), logFile.get()) < whole.size()) failToWrite();
+  if (onTerminal) show(whole);
 }
 
 void divertLines(std::FILE* stream) {
@@ -95,65 +153,80 @@ void divertLines(std::FILE* stream) {
 }
 
 void addLines(std::string_view lines, bool onTerminal) {
-  if (onTerminal && terminalShowsLines()) std::fwrite(lines.data(), 1, lines.size(), stdout);
   if (logFile && std::fwrite(lines.data(), 1, lines.size(), logFile.get()) < lines.size()) failToWrite();
+  if (onTerminal && terminalShowsLines()) show(lines);
 }
 
 void ovtlog() {
   Routine here{"OVTLOG"};
-  name = ovtmpn(ovsuf("log"));
-  if (!name.empty()) logFile = openLog(name);
-  if (!logFile) fail("E-Unable to open temporary log file");
-  temporary = true;
-  writeHeader();
+  temporary = ovtmpn();
+  name = temporary.name();
+  logFile = byLines(std::fopen(name.c_str(), "w"));
+  if (!logFile || std::fputs(header().c_str(), logFile.get()) < 0) failToWrite();
 }
 
-bool ovplog(const fs::path& path, bool onlyToLog) {
+void chooseLogName(const fs::path& path) {
+  chosen = path;
+}
+
+void forgetLogName() {
+  chosen.clear();
+  endOnly = false;
+}
+
+void giveUpLogName(const fs::path& path) {
+  if (!chosen.empty() && realName(path) == realName(chosen)) forgetLogName();
+}
+
+void ovplog() {
   Routine here{"OVPLOG"};
+  if (chosen.empty() || !temporary.isOpen()) return;
+  const fs::path path = chosen;
   std::error_code ignored;
   const bool replaces = fs::is_regular_file(path, ignored) && realName(path) != realName(name);
-  const bool hadLog = logFile != nullptr;
-  if (!hadLog) logFile = openLog(path);
-  if (hadLog ? !moveLog(path) : !logFile) {
-    tellNotOpened(path, true, errno);
-    return false;
+  if (const int error = moveLog(path); error != 0) {
+    forgetLogName();
+    tellNotOpened(path, true, error);
+    fail("E-Unable to open log file");
   }
+  chosen.clear();
   name = path;
-  if (!hadLog) writeHeader();
-  if (replaces) say("\n  (Existing file \b'{}'\b has been deleted.)", path.string());
-  temporary = false;
-  endOnly = onlyToLog;
-  return true;
+  if (replaces) say("\n  (Existing file \b'{}'\b has been replaced.)", path.string());
 }
 
 void ovtlg(bool keep) {
-  if (temporary && !keep) dropLog();
-  temporary = false;
+  if (keep || !chosen.empty() || !temporary.isOpen()) return;
+  logFile.reset();
+  temporary.remove();
 }
 
-void dropLog() {
-  logFile.reset();
-  std::error_code ignored;
-  fs::remove(name, ignored);
+void silenceTerminal() {
+  silent = true;
+  terminal = stderr;
 }
 
 void showOnlyEndOnTerminal() {
   endOnly = true;
 }
 
-void silenceTerminal() {
-  silent = true;
-}
 void showEndOnTerminal() {
   endOnly = false;
 }
+
+void flushTerminal() {
+  if (std::fflush(terminal) == 0) return;
+  terminalFault = errno;
+  show("");
+}
+
 fs::path logName() {
-  return logFile ? name : fs::path();
+  return !logFile ? fs::path() : chosen.empty() ? name : chosen;
 }
 
 void closeLog() {
   if (!logFile) return;
-  std::fprintf(logFile.get(), " \n  This run ended %s\n", ovtdc().c_str());
-  logFile.reset();
+  const bool written = std::fprintf(logFile.get(), " \n%s%s\n", lastLine.data(), ovtdc().c_str()) >= 0;
+  if (std::fclose(logFile.release()) != 0 || !written) ovwerr(name);
+  temporary.leave();
   if (!silent) oviefn("Output has also been written to log file", name);
 }

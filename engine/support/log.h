@@ -1,31 +1,40 @@
 #pragma once
-// The LOG file: a copy of all that the terminal shows, from the first line of the run on. Its name is known
-// late, so it begins as a temporary file (ovxx1.log) that takes its name when the user has given one.
+// The LOG file: a copy of all that the terminal shows, from the first line of the run on. It begins as a
+// temporary file (ovxx1.log) and takes its name when the names of all files of the run are known, so that it
+// never takes the place of one that is needed.
 
 #include <cstdio>
 #include <filesystem>
 #include <string_view>
 
-/// Writes one line to the terminal and the LOG file as they are set. Never breaks it.
+/// Writes one line to the terminal and the LOG file as they are set. Never breaks it. Fails when it can't be
+/// written; a terminal that has gone (a closed pipe) doesn't matter where the LOG file has the line.
 void showLine(std::string_view line);
 
 /// Begins the temporary LOG file.
 void ovtlog();
-/// Gives the LOG file its name. With onlyToLog the terminal shows no more than the end of the run. False when
-/// the file can't be created; the user has been told why and the temporary LOG file goes on.
-bool ovplog(const std::filesystem::path& name, bool onlyToLog);
+/// Chooses the name that the LOG file will have.
+void chooseLogName(const std::filesystem::path& name);
+/// It won't have it after all, and the terminal shows what follows.
+void forgetLogName();
+/// The same if this is its name.
+void giveUpLogName(const std::filesystem::path& name);
+/// Gives the LOG file the name that was chosen, if it doesn't have it yet.
+void ovplog();
 /// Ends the temporary LOG file of a run without a LOG file of its own. A kept one goes on under its temporary
 /// name.
 void ovtlg(bool keep);
-/// Deletes the LOG file; the run goes on without one.
-void dropLog();
-/// Shows nothing on the terminal to the end of the run, as long as there is a LOG file.
+
+/// Shows nothing on the terminal to the end of the run, as long as there is a LOG file with a name. What must
+/// be told without one goes to standard error.
 void silenceTerminal();
 /// Shows no more than the end of the run on the terminal.
 void showOnlyEndOnTerminal();
 /// Lets the terminal show the end of the run, unless it is silent.
 void showEndOnTerminal();
-/// The LOG file in use; empty when there is none.
+/// Hands over to the terminal what waits for it. Fails like showLine.
+void flushTerminal();
+/// The LOG file in use, under the name that it will have at last; empty when there is none.
 std::filesystem::path logName();
 /// Ends the LOG file with the time and names it on the terminal.
 void closeLog();

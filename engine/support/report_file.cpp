@@ -5,6 +5,7 @@
 #include "support/clock.h"
 #include "support/constants.h"
 #include "support/failure.h"
+#include "support/file_register.h"
 #include "support/log.h"
 #include "support/settings.h"
 #include "support/system.h"
@@ -15,6 +16,7 @@ TextFile file;
 }
 
 bool startReport(const std::filesystem::path& name) {
+  if (!accepted([&name] { enterFile(FileUse::Written, "the report file", name); })) return false;
   if (!file.open(name, TextFile::Mode::Create)) return false;
   file.writeLine("[Result]");
   report("OVVer Large", std::to_string(constants::releaseNumber));

@@ -18,6 +18,7 @@
 
 #include "support/failure.h"
 #include "support/messages.h"
+#include "support/working_file.h"
 
 namespace {
 /// Who started the program may have left it deaf to the ends of its children, which could not be awaited
@@ -26,6 +27,19 @@ void hearOfEnds() {
   signal(SIGCHLD, SIG_DFL);
 }
 }  // namespace
+
+void openStandardStreams() {
+  for (const int stream : {STDIN_FILENO, STDOUT_FILENO, STDERR_FILENO}) {
+    if (fcntl(stream, F_GETFD) < 0 && errno == EBADF)
+      open("/dev/null", O_RDWR);  // takes the first free place
+  }
+}
+
+void takeSignals() {
+  signal(SIGPIPE, SIG_IGN);
+  signal(SIGXFSZ, SIG_IGN);
+  deleteWorkingFilesOnSignals();
+}
 
 std::filesystem::path programPath() {
   return std::filesystem::read_symlink("/proc/self/exe");

@@ -12,6 +12,14 @@
 #include <string>
 #include <vector>
 
+/// Opens the null device in the place of each standard stream that is closed; else the next files would take
+/// their places, and lines for the terminal would go into them.
+void openStandardStreams();
+
+/// Signals that end a run delete its working files first. A closed pipe and a limit on the size of files are
+/// failures of the write that meets them.
+void takeSignals();
+
 std::filesystem::path programPath();
 
 /// The suite's directory from the environment variable OVDIR as it was when first asked for; empty when it

@@ -61,9 +61,10 @@ TEST_F(MarketTest, MistakesAreExplainedAndDamageNothing) {
            {"side ;", "side wtot ;", "(You require 1 more endogenous.)"},
            {"capacity delStock", "capacity(\"bread\") area delStock", "no coefficients shown:\n    E_area"},
            {"verbal description = A market;", "", "Verbal description missing."},
-           {"side ;", "side ;\nSVI file = market.har ;", "E-SVI file is same as for another file"},
+           {"side ;", "side ;\nSVI file = market.har ;",
+            "can't become the Set/Variable Information file:\n  it is the data file DATA."},
            {"side ;", "side ;\nclosure information file = run.cmf ;",
-            "E-closure information file is same as for another file"},
+            "can't become the Closure Information file:\n  it is the Command file."},
            {"steps =", "stepps =", "Unknown keyword 'stepps'"},
            {"2 4 6", "2 4 5", "all step numbers must be even or all must be odd."},
        }) {
@@ -99,7 +100,7 @@ class Interrupted : public EconomyRun {
   /// Every file is as it was or as large as the new run makes it.
   void expectNoHalfFile(const std::string& when) const {
     for (const auto& [name, content] : files()) {
-      if (name.find(".new") != std::string::npos) continue;  // a working name
+      if (name.find(".unfinished") != std::string::npos) continue;  // a working name
       ASSERT_TRUE(before_.contains(name)) << name << when;
       EXPECT_TRUE(content == before_.at(name) || content.size() == whole_.at(name).size()) << name << when;
     }

@@ -1,0 +1,94 @@
+// The register of a run's files.
+
+#include "support/file_register.h"
+
+#include <unistd.h>
+
+#include <string>
+#include <vector>
+
+#include "support/failure.h"
+#include "support/files.h"
+#include "support/log.h"
+#include "support/messages.h"
+
+namespace fs = std::filesystem;
+
+namespace {
+
+struct Entry {
+  FileUse use;
+  std::string purpose;
+  fs::path name;
+};
+std::vector<Entry> entries;
+
+/// A device takes what several files would hold.
+bool isDevice(const fs::path& name) {
+  std::error_code ignored;
+  const fs::file_status there = fs::status(name, ignored);
+  return fs::exists(there) && !fs::is_regular_file(there) && !fs::is_directory(there);
+}
+
+bool isWritten(const Entry& entry) {
+  return entry.use == FileUse::NewData || entry.use == FileUse::Written;
+}
+
+bool canStandTogether(const Entry& a, const Entry& b) {
+  if (a.purpose == b.purpose || (!isWritten(a) && !isWritten(b))) return true;
+  const auto are = [&](FileUse one, FileUse other) {
+    return (a.use == one && b.use == other) || (a.use == other && b.use == one);
+  };
+  return a.use == FileUse::ReadAtFirst || b.use == FileUse::ReadAtFirst ||
+         are(FileUse::NewData, FileUse::ReadLater);
+}
+
+[[noreturn]] void refuse(const Entry& earlier, const Entry& later) {
+  const Entry &written = isWritten(earlier) ? earlier : later, &other = isWritten(earlier) ? later : earlier;
+  const std::string name = later.name.string();
+  giveUpLogName(name);  // it would take the place of a file that the user needs
+  if (isWritten(other)) {
+    say("\n %% \b'{}' can't become both {}\b and {}.", name, written.purpose, other.purpose);
+  } else {
+    say("\n %% \b'{}' can't become {}:\b it is {}.", name, written.purpose, other.purpose);
+  }
+  fail("E-File name conflict");
+}
+
+/// Proves that a file can be written, and leaves nothing behind.
+void tryToWrite(const Entry& entry) {
+  std::error_code none;
+  const fs::file_status there = fs::status(entry.name, none);
+  constexpr fs::perms writers = fs::perms::owner_write | fs::perms::group_write | fs::perms::others_write;
+  if (fs::is_regular_file(there) &&
+      ((there.permissions() & writers) == fs::perms::none || access(entry.name.c_str(), W_OK) != 0)) {
+    say("\n %% \b'{}' can't become {}:\b it is write-protected.", entry.name.string(), entry.purpose);
+    fail("E-File is write-protected");
+  }
+  NewFile::tryToCreate(entry.name);
+}
+
+}  // namespace
+
+bool isSameFile(const fs::path& a, const fs::path& b) {
+  std::error_code none;
+  return fs::equivalent(a, b, none) || realName(a) == realName(b);
+}
+
+void enterFile(FileUse use, std::string_view purpose, const fs::path& name) {
+  if (name.empty() || isDevice(name)) return;
+  const Entry entry{use, std::string(purpose), name};
+  for (const Entry& other : entries) {
+    if (!canStandTogether(other, entry) && isSameFile(other.name, name)) refuse(other, entry);
+  }
+  if (isWritten(entry)) tryToWrite(entry);
+  entries.push_back(entry);
+}
+
+std::size_t enteredFiles() {
+  return entries.size();
+}
+
+void forgetFilesAfter(std::size_t entered) {
+  entries.resize(std::min(entered, entries.size()));
+}

@@ -1,0 +1,87 @@
+// No slip in the name of a file costs the user one: the run is refused before it writes anything.
+
+#include "market_test.h"
+
+namespace {
+
+using testing::HasSubstr;
+
+struct Slip {
+  std::string statements;          ///< beside those that every run has
+  std::string updated;             ///< name of the updated data, if it isn't the usual one
+  std::vector<std::string> words;  ///< of the command line
+  std::string written, other;      ///< what the message says of the file
+};
+
+class FileNames : public MarketTest {
+ protected:
+  /// Everything in the folder, but what the terminal shows.
+  static std::map<std::string, std::string> everything() {
+    std::map<std::string, std::string> contents;
+    for (const auto& entry : std::filesystem::directory_iterator(".")) {
+      const std::string name = entry.path().filename();
+      if (name != "terminal") contents[name] = contentOf(name);
+    }
+    return contents;
+  }
+  static Ending start(std::vector<std::string> words) {
+    const int status = ChildProcess(MARKET, words, "terminal").wait();
+    return {status, contentOf("terminal")};
+  }
+  static std::string withoutBreaks(std::string text) {
+    for (std::size_t at = 0; (at = text.find("\n ", at)) != std::string::npos;) text.erase(at, 2);
+    return text;
+  }
+};
+
+TEST_F(FileNames, HaveOnePurposeEach) {
+  write("sh.txt", " 1 row_order ;\n5.0\n");
+  simulate(MARKET, commands("shock need = uniform 10 ;\nsteps = 2 4 6 ;\nequations file = old ;\n"), "old");
+  const std::string fromFile = "shock side = file sh.txt ;\n",
+                    aShock = "a file that a \"shock\" statement reads";
+  for (const Slip& slip : std::initializer_list<Slip>{
+           {"", "run.cmf", {}, "the updated version of DATA", "it is the Command file"},
+           {"", "run.log", {"-log", "run.log"}, "the LOG file", "the updated version of DATA"},
+           {"use equations file old ;\n", "old.slc", {}, "", "it is the SLC file that the run starts from"},
+           {"xfile (new) EXTRA \"run.cmf\" ;\n", "", {}, "the new data file EXTRA", "the Command file"},
+           {"sui = yes ;\nupdated formula initial data = run.slc ;\n", "", {}, "the SLC file", "data"},
+           {fromFile, "", {"-log", "sh.txt"}, "the LOG file", aShock},
+           {fromFile, "", {"-los", "sh.txt"}, "the LOG file", aShock},
+           {fromFile + "closure information file = ./sh.txt ;\n",
+            "",
+            {},
+            "the Closure Information file",
+            aShock},
+           {"display file = run.sl4 ;\n", "", {}, "the Solution file", "the Display file"}}) {
+    std::string text = commands(slip.statements + "shock need = uniform 10 ;\nsteps = 2 4 6 ;\n");
+    if (!slip.updated.empty()) text.replace(text.find("after.har"), 9, slip.updated);
+    write("run.cmf", text);
+    const auto before = everything();
+    std::vector<std::string> words = {"-cmf", "run.cmf"};
+    words.insert(words.end(), slip.words.begin(), slip.words.end());
+    const Ending ending = start(words);
+    EXPECT_EQ(ending.status, 1) << text << ending.told;
+    EXPECT_THAT(withoutBreaks(ending.told), HasSubstr(slip.written)) << text;
+    EXPECT_THAT(withoutBreaks(ending.told), HasSubstr(slip.other)) << text;
+    EXPECT_THAT(ending.told, Not(HasSubstr("Beginning the preliminary pass"))) << text;
+    EXPECT_EQ(everything(), before) << text;
+  }
+}
+
+TEST_F(FileNames, MayBeThoseOfEarlierResults) {
+  const std::string shock = "shock need = uniform 10 ;\nsteps = 2 4 6 ;\n";
+  const auto before = simulate(MARKET, commands(shock)).changes("x");
+  std::string again = commands(shock);
+  const std::size_t closure = again.find("exogenous"), end = again.find("verbal");
+  again.replace(closure, end - closure, "take closure from solution file run ;\n");
+  EXPECT_EQ(simulate(MARKET, again).changes("x"), before);
+
+  std::filesystem::permissions("run.sl4", std::filesystem::perms::owner_read);
+  const std::string protectedFile = contentOf("run.sl4");
+  const Ending refused = run(MARKET, "run", commands(shock));
+  EXPECT_EQ(refused.status, 1);
+  EXPECT_THAT(refused.told, HasSubstr("'run.sl4' can't become the Solution file: it is write-protected."));
+  EXPECT_EQ(contentOf("run.sl4"), protectedFile);
+}
+
+}  // namespace
