@@ -88,3 +88,7 @@ void kgdsp(Quantity kind, int number, const Section& section, const TableValues&
 void finishDisplayFile() {
   if (file.isOpen()) file.close();
 }
+
+void keepDisplayFile() {
+  if (file.isOpen()) file.keepIncomplete();
+}

@@ -24,3 +24,5 @@ void kgdsp(Quantity kind, int number, const Section& section, const TableValues&
 
 /// Finishes the file.
 void finishDisplayFile();
+/// The run has failed: what it has shown so far stays under the working name.
+void keepDisplayFile();

@@ -6,6 +6,7 @@
 #include "closure/closure.h"
 #include "closure/closure_files.h"
 #include "dataio/data_files.h"
+#include "dataio/display_file.h"
 #include "dialogue/dialogue.h"
 #include "driver/simulation.h"
 #include "extra/extra_statements.h"
@@ -18,6 +19,7 @@
 #include "statements/storage.h"
 #include "support/clock.h"
 #include "support/failure.h"
+#include "support/file_register.h"
 #include "support/files.h"
 #include "support/log.h"
 #include "support/messages.h"
@@ -81,7 +83,7 @@ int run(const Model& program, const std::filesystem::path& auxiliaryStem, int co
     carryOut();
   });
   // Each of these comes, whatever else has failed.
-  for (const auto& step : {keepAnswers, nameNewFiles, kgcmf}) {
+  for (const auto& step : {keepAnswers, keepDisplayFile, nameNewFiles, tellOlderFiles, kgcmf}) {
     const std::string failed = failureOf(step);
     if (failure.empty()) failure = failed;
   }

@@ -132,6 +132,26 @@ void nameOtherValues() {
   coefficientFiles.cvl = fileNameIn(sameName(*given, "yes") ? "<cmf>" : *given, ".cvl") + ".cvl";
 }
 
+void enterRunFiles() {
+  enterFile(FileUse::ReadAtFirst, "the earlier Solution file to compare with", runFiles.earlierClosure);
+  enterFile(FileUse::Read, "the Equations file that the run starts from", runFiles.oldEquations);
+  enterFile(FileUse::Read, "the SLC file that the run starts from", runFiles.oldValues);
+  for (const NamedFile& file : namedFiles())
+    enterFile(FileUse::Written, filled("the {}", file.what), file.name);
+}
+
+/// Names the file that takes the values of failed assertions. Those of an earlier run would look like this
+/// one's.
+void nameFailedValues(const std::string& root) {
+  const std::string stem = root + "-assert-arith-fail";
+  kgbas1::assertfailfilename = stem + ".har";
+  enterFile(FileUse::Written, "the file with the values of failed assertions", kgbas1::assertfailfilename);
+  for (const char* servant : {"", "-ms2", "-ms3"}) {
+    std::error_code ignored;
+    fs::remove(stem + servant + ".har", ignored);
+  }
+}
+
 }  // namespace
 
 void nameRunFiles() {
@@ -155,13 +175,8 @@ void nameRunFiles() {
     const bool isGivenName = isGiven("display file");
     displayFile.name = nameOf("Display file", "display file =", "") + (isGivenName ? "" : ".dis");
   }
-  kgbas1::assertfailfilename = root + "-assert-arith-fail.har";
-  enterFile(FileUse::ReadAtFirst, "the earlier Solution file to compare with", runFiles.earlierClosure);
-  enterFile(FileUse::Read, "the Equations file that the run starts from", runFiles.oldEquations);
-  enterFile(FileUse::Read, "the SLC file that the run starts from", runFiles.oldValues);
-  for (const NamedFile& file : namedFiles())
-    enterFile(FileUse::Written, filled("the {}", file.what), file.name);
-  enterFile(FileUse::Written, "the file with the values of failed assertions", kgbas1::assertfailfilename);
+  enterRunFiles();
+  nameFailedValues(root);
   options.allCoefficients = !coefficientFiles.slc.empty() || !coefficientFiles.cvl.empty() ||
                             (options.simulation && shocksNeedCoefficients());
 }

@@ -4,7 +4,9 @@
 
 #include <unistd.h>
 
+#include <algorithm>
 #include <string>
+#include <utility>
 #include <vector>
 
 #include "support/failure.h"
@@ -20,8 +22,15 @@ struct Entry {
   FileUse use;
   std::string purpose;
   fs::path name;
+  fs::file_time_type changed = {};  ///< when it was entered; the default for a file that wasn't there
 };
 std::vector<Entry> entries;
+
+fs::file_time_type timeOf(const fs::path& name) {
+  std::error_code none;
+  const fs::file_time_type time = fs::last_write_time(name, none);
+  return none ? fs::file_time_type() : time;
+}
 
 /// A device takes what several files would hold.
 bool isDevice(const fs::path& name) {
@@ -77,12 +86,25 @@ bool isSameFile(const fs::path& a, const fs::path& b) {
 
 void enterFile(FileUse use, std::string_view purpose, const fs::path& name) {
   if (name.empty() || isDevice(name)) return;
-  const Entry entry{use, std::string(purpose), name};
+  const Entry entry{use, std::string(purpose), name, timeOf(name)};
   for (const Entry& other : entries) {
     if (!canStandTogether(other, entry) && isSameFile(other.name, name)) refuse(other, entry);
   }
   if (isWritten(entry)) tryToWrite(entry);
   entries.push_back(entry);
+}
+
+void tellOlderFiles() {
+  const auto isNew = [](const Entry& entry) { return isWritten(entry) && isFinished(entry.name); };
+  if (std::ranges::none_of(entries, isNew)) return;
+  bool isFirst = true;
+  for (const Entry& entry : entries) {
+    if (!isWritten(entry) || isNew(entry) || !fs::exists(entry.name) || timeOf(entry.name) != entry.changed)
+      continue;
+    if (std::exchange(isFirst, false))
+      say("\n %% This run has made new files, but these beside them are of an earlier run:");
+    say("   \b'{}' ({})", entry.name.string(), entry.purpose);
+  }
 }
 
 std::size_t enteredFiles() {

@@ -19,6 +19,9 @@ enum class FileUse {
 /// name, no entry.
 void enterFile(FileUse use, std::string_view purpose, const std::filesystem::path& name);
 
+/// Results that a run hasn't made anew are those of an earlier one. Tells of them beside new ones.
+void tellOlderFiles();
+
 /// Whether two names mean the same file, also through links and other directories.
 bool isSameFile(const std::filesystem::path& a, const std::filesystem::path& b);
 

@@ -32,9 +32,10 @@ fs::path chosen;        // the name that it will take
 WorkingFile temporary;  // until then
 
 std::FILE* terminal = stdout;
-int terminalFault = 0;  // errno of the line that it didn't take
-bool endOnly = false;   // the terminal shows no more than the end of the run
-bool silent = false;    // nor that
+bool isComplete = false;  // the LOG file, which holds the whole run
+int terminalFault = 0;    // errno of the line that it didn't take
+bool endOnly = false;     // the terminal shows no more than the end of the run
+bool silent = false;      // nor that
 
 /// Writes each line at once, so that the LOG file tells the story of a run that breaks off.
 Stream byLines(std::FILE* stream) {
@@ -62,7 +63,7 @@ void show(std::string_view text) {
     if (std::fwrite(text.data(), 1, text.size(), terminal) == text.size() && !std::ferror(terminal)) return;
     terminalFault = errno;
   }
-  if (terminalFault == EPIPE && logFile) return;
+  if (terminalFault == EPIPE && (logFile || isComplete)) return;
   if (terminal != stderr) {
     terminal = stderr;
     say("\n  **ERROR during write to unit *\n     ({}.)", std::strerror(terminalFault));
@@ -228,5 +229,6 @@ void closeLog() {
   const bool written = std::fprintf(logFile.get(), " \n%s%s\n", lastLine.data(), ovtdc().c_str()) >= 0;
   if (std::fclose(logFile.release()) != 0 || !written) ovwerr(name);
   temporary.leave();
+  isComplete = true;
   if (!silent) oviefn("Output has also been written to log file", name);
 }

@@ -75,6 +75,7 @@ TEST_F(MarketTest, MistakesAreExplainedAndDamageNothing) {
     EXPECT_THAT(ending.told, HasSubstr(message)) << text;
     auto after = files();
     after.erase("run-assert-arith-fail.har");  // holds the values of a failed assertion
+    after.erase("run.dis.unfinished");         // what was shown before
     EXPECT_EQ(after, before) << text;
   }
 }
@@ -124,24 +125,33 @@ TEST_F(Interrupted, ByAFullDisk) {
     EXPECT_EQ(status, 1) << tooLarge;
     EXPECT_THAT(contentOf("run.out"), HasSubstr("Is the disk full?")) << tooLarge;
     expectNoHalfFile(tooLarge);
+    std::filesystem::remove("run.dis.unfinished");
     EXPECT_EQ(files().size(), before_.size()) << tooLarge;
   }
 }
 
-TEST_F(Interrupted, ByAKill) {
-  constexpr int moments = 8, byKill = 128 + SIGKILL;
+TEST_F(Interrupted, BySignals) {
+  constexpr int moments = 12;
+  const char* const signals[] = {"KILL", "INT", "TERM"};
   const auto start = std::chrono::steady_clock::now();
   ChildProcess(PROGRAM, {"-cmf", "run.cmf"}, "run.out").wait();
   const std::chrono::duration<double> whole = std::chrono::steady_clock::now() - start;
   int killed = 0;
   for (int moment = 1; moment <= moments; ++moment) {
     const std::string seconds = std::to_string(whole.count() * moment / moments);
-    killed += ChildProcess("/usr/bin/timeout", {"-s", "KILL", seconds, PROGRAM, "-cmf", "run.cmf"}, "run.out")
-                  .wait() == byKill;
-    expectNoHalfFile(" after " + seconds + " seconds");
+    const std::string which = signals[moment % 3];
+    killed += ChildProcess("/usr/bin/timeout", {"-s", which, seconds, PROGRAM, "-cmf", "run.cmf"}, "run.out")
+                  .wait() != 0;
+    expectNoHalfFile(" after " + seconds + " seconds and " + which);
+    if (which != "KILL") {
+      EXPECT_EQ(files().size(), before_.size()) << which;
+    }
   }
   EXPECT_GT(killed, 0);
-  EXPECT_EQ(ChildProcess(PROGRAM, {"-cmf", "run.cmf"}, "run.out").wait(), 0);  // what is left doesn't disturb
+  // The next run takes over what was left.
+  EXPECT_EQ(ChildProcess(PROGRAM, {"-cmf", "run.cmf"}, "run.out").wait(), 0);
+  EXPECT_EQ(files().size(), before_.size());
+  EXPECT_FALSE(std::filesystem::exists("ovxx1.log"));
 }
 
 }  // namespace
