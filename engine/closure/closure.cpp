@@ -322,8 +322,6 @@ void enini() {
   say("\n(Completed specifying a closure.)");
 }
 
-namespace {}  // namespace
-
 bool isClosureGiven() {
   return std::ranges::any_of(oldClosureForms, isGiven, &OldClosureForm::phrase) ||
          std::ranges::any_of(closureKeywords, isGiven);
