@@ -40,11 +40,14 @@ const std::string& nameOf(int file) {
   return name;
 }
 
-/// The reports after the simulation write to this file too.
+/// The reports after the simulation write to this file too: their own statements, and what writes all sets
+/// adds theirs.
 bool isWrittenLater(int file) {
   for (int item = 1; item <= rxinc5::numig; ++item) {
-    if (rxinc5::igpostsim(item) != 'y' || rxinc5::igtp(item) != "wr") continue;
-    if (rxinc5::wrfln(rxinc5::igtbn(item)) == file) return true;
+    if (rxinc5::igtp(item) != "wr") continue;
+    const int w = rxinc5::igtbn(item);
+    if (rxinc5::wrfln(w) != file) continue;
+    if (rxinc5::igpostsim(item) == 'y' || rxinc5::wrhd(w) == rxinc5::allSets) return true;
   }
   return false;
 }

@@ -29,25 +29,28 @@ bool isRead(int file, std::string_view header) {
          isListed(stelfn, stelhd, numst, file, header) || isListed(ssenfn, ssenhd, numss, file, header);
 }
 
-void copyHeaders(int t, har::Writer& out) {
+bool namesHeader(int t) {
+  return rxinc5::trhd(t) != allUnread && rxinc5::trhd(t) != allUnwritten;
+}
+
+/// The arrays that a statement copies, by their places on the file: a header may stand there twice.
+std::vector<std::size_t> copied(int t, const har::Reader& source) {
   const int from = rxinc5::trfln1(t), to = rxinc5::trfln2(t);
-  har::Reader& source = headerArrayFile(from);
   const std::string& wanted = rxinc5::trhd(t);
-  if (wanted != allUnread && wanted != allUnwritten) {
-    if (rxinc5::trifheaderexists(t) == 'y' && !source.has(wanted)) {
-      say("[Header \"{}\" does not exist. Nothing to transfer.]", wanted);
-    } else {
-      out.copy(source, wanted);
+  const std::vector<std::string> names = source.names();
+  std::vector<std::size_t> places;
+  for (std::size_t place = 0; place < names.size(); ++place) {
+    const std::string& name = names[place];
+    if (namesHeader(t)) {
+      if (sameName(name, wanted)) return {place};
+      continue;
     }
-    return;
-  }
-  for (const har::Header& header : source.headers()) {
-    const std::string& name = header.name;
     if (sameName(name.substr(0, 2), "XX") || (wanted == allUnread && isRead(from, name))) continue;
     if (isListed(rxinc5::wrfln, rxinc5::wrhd, rxinc5::numwr, to, name)) continue;
     if (isListed(rxinc5::trfln2, rxinc5::trhd, rxinc5::numtr, to, name)) continue;
-    out.copy(source, name);
+    places.push_back(place);
   }
+  return places;
 }
 
 void announce(int t) {
@@ -75,17 +78,33 @@ void kgtrhd(const Pass& pass, int t) {
   require((to >= 1 && to <= rxinc5::numfl) || to == -from, "E-FLN2 problem");
   require(rxinc5::flfm(from) == 'h' && rxinc5::fltyp(from) == "old", "E-FLFM(FLN1) problem");
   announce(t);
-  if (to > 0) {
-    require(rxinc5::flfm(to) == 'h' && rxinc5::fltyp(to) == "new", "E-FLFM(FLN2) problem");
-    copyHeaders(t, newHeaderArrayFile(to));
-  } else if (rxinc5::afn(from).updated.empty()) {
+  if (to < 0 && rxinc5::afn(from).updated.empty()) {
     say("\n %% File '{}' has no updated version, so nothing can be transferred to it.", rxinc5::fllnam(from));
     fail("E-No updated file to transfer to");
+  }
+  har::Reader& source = headerArrayFile(from);
+  const std::vector<std::size_t> places = copied(t, source);
+  if (places.empty() && namesHeader(t)) {
+    if (rxinc5::trifheaderexists(t) == 'y')
+      return say("[Header \"{}\" does not exist. Nothing to transfer.]", rxinc5::trhd(t));
+    say("\n %% while searching the file {},\n unable to find header \"{}\".\n", source.path().string(),
+        rxinc5::trhd(t));
+    fail(filled("E-header \"{}\" not found", rxinc5::trhd(t)));
+  }
+  if (to > 0) {
+    require(rxinc5::flfm(to) == 'h' && rxinc5::fltyp(to) == "new", "E-FLFM(FLN2) problem");
+    har::Writer& out = newHeaderArrayFile(to);
+    for (const std::size_t place : places) out.write(source.array(place));
+  } else {  // what can't be copied later is refused now
+    const har::Unnoticed quietly;
+    for (const std::size_t place : places) source.array(place);
   }
 }
 
 void transferToUpdated(int file, har::Writer& out) {
   for (int t = 1; t <= rxinc5::numtr; ++t) {
-    if (rxinc5::trfln1(t) == file && rxinc5::trfln2(t) == -file) copyHeaders(t, out);
+    if (rxinc5::trfln1(t) != file || rxinc5::trfln2(t) != -file) continue;
+    har::Reader& source = headerArrayFile(file);
+    for (const std::size_t place : copied(t, source)) out.write(source.array(place));
   }
 }

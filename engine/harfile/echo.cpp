@@ -16,13 +16,10 @@ std::string sizeText(const Extents& sizes, std::string_view between) {
 }
 
 void echo(const Header& header, std::string_view done) {
-  const std::string_view act = done == "read" ? "Read" : "Written";
-  if (header.sparse && ovbas1::echosparseheaderreadswrites) {
-    say(" [{} sparse header \"{}\".]", act, header.name);
-  }
   if (!settings.echoArrays || sameName(header.name.substr(0, 2), "XX")) return;
   const int first = header.sizes(1), second = header.sizes(2);
-  switch (header.type) {
+  const bool isRead = done == "read";
+  switch (isRead && header.type == Type::Matrix ? Type::PlainReals : header.type) {
     case Type::Texts:
       return say("  ({} character strings, each of length {} {}. Header '{}')", first, second, done,
                  header.name);
@@ -34,7 +31,8 @@ void echo(const Header& header, std::string_view done) {
                  header.name);
     case Type::LabelledReals:
     case Type::PlainReals:
-      return say("({} real array, size {}, header \"{}\".)", act, sizeText(header.sizes, " x "), header.name);
+      return say("({} real array, size {}, header \"{}\".)", isRead ? "Read" : "Written",
+                 sizeText(header.sizes, " x "), header.name);
     case Type::Bare:
       return;
   }

@@ -7,6 +7,7 @@
 #include <memory>
 #include <string>
 #include <string_view>
+#include <variant>
 #include <vector>
 
 #include "support/settings.h"
@@ -83,14 +84,20 @@ class Unnoticed {
   bool arrays_ = settings.echoArrays, openings_ = settings.echoOpenings;
 };
 
+/// An array of any type with all there is to know of it.
+struct Array {
+  Header header;
+  std::variant<std::vector<std::string>, Integers, Reals> values;
+};
+
 struct Slice {
   std::string problem;  ///< why the values can't be taken; empty when they could
   int argument = 0;     ///< the one that the element belongs to
   Reals values;         ///< the size of that argument is 1
 };
 
-/// A Header Array file opened for reading. Every reader fails with a message that names the file and the
-/// header when the header is missing, of another type or damaged; has() and find() answer without failing.
+/// A Header Array file opened for reading. An array is looked at when somebody asks for it: every reader fails
+/// with a message that names the file and the header when the array is missing, of another type or damaged.
 class Reader {
  public:
   explicit Reader(const std::filesystem::path& path);
@@ -99,9 +106,10 @@ class Reader {
   Reader& operator=(Reader&&) noexcept;
   const std::filesystem::path& path() const;
 
-  bool has(std::string_view name) const { return find(name) != nullptr; }
-  const Header* find(std::string_view name) const;
-  const std::vector<Header>& headers() const;  ///< in the order of the file
+  std::vector<std::string> names() const;  ///< of all headers, in the order of the file
+  bool has(std::string_view name) const;
+  const Header* find(std::string_view name) const;  ///< nothing when there is no such header
+  const std::vector<Header>& headers() const;       ///< all, which must be sound
 
   std::vector<std::string> texts(std::string_view name);  ///< each as long as it is, without trailing blanks
   Integers integers(std::string_view name);
@@ -115,7 +123,14 @@ class Reader {
   /// The values of a labelled array at one element of one of its sets.
   Slice slice(std::string_view name, std::string_view element);
 
+  /// Whatever stands at this place among all names: a name may be there twice.
+  Array array(std::size_t place);
+
  private:
+  std::vector<std::string> texts(const Header& header);
+  Integers integers(const Header& header);
+  Reals reals(const Header& header);
+
   struct File;
   std::unique_ptr<File> file_;
 };
@@ -150,7 +165,9 @@ class Writer {
   /// RE when the header names its arguments or its type says so, else RL. Takes name, long name, coefficient,
   /// sizes and arguments.
   void reals(const Header& header, const std::vector<float>& values);
-  /// Copies one header with its values from another file.
+  /// An array as it was read, in the form that the settings ask for.
+  void write(const Array& array);
+  /// Copies one array from another file.
   void copy(Reader& from, std::string_view name);
   void close();
 

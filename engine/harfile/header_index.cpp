@@ -1,10 +1,12 @@
-// Reads the header records of a Header Array file, of both versions and of the bare layout, and the names of
-// sets and elements that come with labelled arrays. Nothing a file says of itself is believed before it is
-// checked: the sizes in the index are ones that the records of the header can hold.
+// Finds the arrays of a file, and reads what stands before the values of one: in both versions of the Header
+// Array layout and in the bare one, with the names of sets and elements that come with labelled arrays.
+// Nothing an array says of itself is believed before it is checked: its sizes are ones that its records can
+// hold.
 
 #include "harfile/header_index.h"
 
 #include <algorithm>
+#include <cstring>
 #include <limits>
 
 #include "harfile/layout.h"
@@ -14,8 +16,10 @@
 
 namespace har {
 
-void expect(bool holds, const RecordFile& file, std::string_view code) {
-  if (!holds) failDamaged(file.path(), code);
+void expect(bool holds, const RecordFile& file, std::string_view code, std::string_view reason) {
+  if (holds) return;
+  say("\n %% An array on the file {}\n    {}.", file.path().string(), reason);
+  fail(code);
 }
 
 RecordReader nextRecord(RecordFile& file, std::string& bytes) {
@@ -52,7 +56,32 @@ std::vector<std::string> readTexts(RecordFile& file, int number, int width) {
 
 namespace {
 
-/// Reads what stands between the name of a header and its values.
+bool areDigits(std::string_view text) {
+  return text.find_first_not_of("0123456789") == std::string_view::npos;
+}
+
+/// The whole name of an array with a header of version 2, in whose third record the file stands. Empty when
+/// it isn't where it should be.
+std::string wholeName(RecordFile& file) {
+  std::string record;
+  const auto next = [&] { return file.read(record, blanks.size() + longestName) && record.starts_with(blanks); };
+  const auto number = [&](std::size_t place) {
+    std::int32_t value = 0;
+    const std::size_t at = blanks.size() + place * sizeof value;
+    if (record.size() >= at + sizeof value) std::memcpy(&value, record.data() + at, sizeof value);
+    return value;
+  };
+  if (!next()) return {};
+  const int length = number(1);
+  if (!next() || !next()) return {};
+  for (int further = number(0); further > 0; --further) {
+    if (!next()) return {};
+  }
+  if (!next() || length < 1 || length > longestName) return {};
+  return std::string(withoutTrailingBlanks(record.substr(blanks.size(), static_cast<std::size_t>(length))));
+}
+
+/// Reads what stands between the name of an array and its values.
 class HeaderReader {
  public:
   HeaderReader(RecordFile& file, Header& header) : file_(file), header_(header) {}
@@ -61,7 +90,7 @@ class HeaderReader {
  private:
   void readVersion2();
   void readTypeAndSizes(RecordReader& record, std::string_view code, std::string_view storage);
-  void readBare(RecordReader& record);
+  bool isList(RecordReader record);
   void readLabels();
   void readElements(int groups);
   std::string name(RecordReader& record, int width);
@@ -79,20 +108,17 @@ std::string HeaderReader::name(RecordReader& record, int width) {
 void HeaderReader::read() {
   const std::int64_t second = file_.position();
   RecordReader record = nextRecord(file_, bytes_);
-  // Four letters of a type and its storage, read as a number of records, are more than any file holds.
-  RecordReader bare = record;
-  const int records = bare.integer();
-  if (records >= 1 && records <= file_.size() / 16) {
-    readBare(bare);
+  if (isList(record)) {
     file_.seek(second);
     return;
   }
   const std::string code = record.text(2);
   const std::string storage = record.text(4);
   header_.longName = name(record, 70);
-  if (code.find_first_not_of("0123456789") == std::string::npos) {
+  if (areDigits(code)) {
     expect(code >= "02", file_, "E-Unexpected HA version");
-    expect(code == "02", file_, "E-Too recent HA version");
+    expect(code == "02", file_, "E-Too recent HA version",
+           "has a header of version " + code + ", which is too recent for this program");
     readVersion2();
   } else {
     readTypeAndSizes(record, code, storage);
@@ -100,21 +126,28 @@ void HeaderReader::read() {
   if (header_.type == Type::LabelledReals) readLabels();
 }
 
-void HeaderReader::readBare(RecordReader& record) {
-  const int total = record.integer(), here = record.integer();
+/// On a file of the bare layout a list follows the name at once. The letters of a type and its storage, read
+/// as a number of records, are more than any file holds.
+bool HeaderReader::isList(RecordReader record) {
+  if (record.left() < 12) return false;
+  const int records = record.integer(), total = record.integer(), here = record.integer();
+  if (records < 1 || records > file_.size() / 16) return false;
   expect(total >= 0 && here >= 0 && here <= total && (here > 0 || total == 0), file_);
   header_.type = Type::Bare;
   header_.rank = 1;
   header_.sizes(1) = total;
+  return true;
 }
 
 void HeaderReader::readTypeAndSizes(RecordReader& record, std::string_view code, std::string_view storage) {
   const auto known = std::ranges::find(typeCodes, code, &TypeCode::code);
-  expect(known != typeCodes.end(), file_, filled("E-UNEXPECTED DATA TYPE: {}", code));
+  expect(known != typeCodes.end(), file_, filled("E-UNEXPECTED DATA TYPE: {}", code),
+         filled("has data type '{}', which this program doesn't know", code));
   header_.type = known->type;
   header_.rank = known->dimensions;
   header_.sparse = known->dimensions == 7 && storage == "SPSE";
-  expect(header_.sparse || storage == "FULL", file_, "E-UNEXPECTED STORAGE METHOD");
+  expect(header_.sparse || storage == "FULL", file_, "E-UNEXPECTED STORAGE METHOD",
+         filled("is stored in a way '{}', which this program doesn't know", storage));
   expect(record.integer() == known->dimensions, file_, "E-DIM out of range");
   std::int64_t values = 1;
   for (int k = 1; k <= known->dimensions; ++k) {
@@ -122,7 +155,8 @@ void HeaderReader::readTypeAndSizes(RecordReader& record, std::string_view code,
     expect(size >= 0, file_, "E-UNEXPECTED SIZE OF DATA");
     header_.sizes(k) = size;
     values *= std::max(size, 1);
-    expect(values <= std::numeric_limits<std::int32_t>::max(), file_, "E-UNEXPECTED SIZE OF DATA");
+    expect(values <= std::numeric_limits<std::int32_t>::max(), file_, "E-UNEXPECTED SIZE OF DATA",
+           "is too large for this program");
   }
   expect(header_.type != Type::Texts || header_.sizes(2) >= 1, file_, "E-UNEXPECTED SIZE OF DATA");
 }
@@ -201,8 +235,8 @@ void HeaderReader::readElements(int groups) {
     }
     if (first < k) {
       const Argument& same = header_.arguments[static_cast<std::size_t>(first - 1)];
-      expect(!header_.labelled || size == header_.sizes(first), file_,
-             "E-Size problem (known elements case)");
+      expect(!header_.labelled || size == header_.sizes(first), file_, "E-Size problem (known elements case)",
+             filled("has two arguments over set '{}' whose sizes differ", argument.set));
       argument.elements = same.elements;
       argument.kind = same.kind;
     } else if (argument.kind == Argument::Kind::Known) {
@@ -214,43 +248,40 @@ void HeaderReader::readElements(int groups) {
 }
 
 /// Whether the records can hold what the header claims. Only sparse arrays may be larger than their records.
-bool fits(const Header& header, const Place& place) {
-  const std::int64_t items = header.sizes.product();
-  if (header.sparse) return items <= largestSparse;
+bool fits(const Header& header, std::int64_t room) {
   const bool single = header.type == Type::Texts || header.type == Type::Bare;
-  return items * (single ? 1 : 4) <= place.end - place.begin;
-}
-
-void readHeaders(RecordFile& file, Index& index) {
-  const auto endLast = [&](std::int64_t end) {
-    if (index.places.empty()) return;
-    index.places.back().end = end;
-    expect(fits(index.headers.back(), index.places.back()), file, "E-UNEXPECTED SIZE OF DATA");
-  };
-  std::string start;
-  for (std::int64_t at = file.position(); file.read(start, blanks.size()); at = file.position()) {
-    expect(start.size() == blanks.size(), file);
-    if (start == blanks) continue;
-    endLast(at);
-    Header& header = index.headers.emplace_back();
-    header.name = withoutTrailingBlanks(start);
-    HeaderReader(file, header).read();
-    index.places.push_back({file.position(), file.size()});
-  }
-  endLast(file.position());
+  return header.sparse || header.sizes.product() * (single ? 1 : 4) <= room;
 }
 
 }  // namespace
 
-Index readIndex(RecordFile& file) {
-  Index index;
-  try {
-    readHeaders(file, index);
-  } catch (const Failure&) {
-    if (!index.headers.empty()) say(" Error when header is: {}", index.headers.back().name);
-    throw;
+std::vector<Place> readIndex(RecordFile& file) {
+  std::vector<Place> places;
+  std::string start;  // in the second record of an array blanks and the type of its data
+  for (std::int64_t at = file.position(); file.read(start, blanks.size() + 2); at = file.position()) {
+    if (start.size() < blanks.size()) failDamaged(file.path());
+    if (start.starts_with(blanks)) {
+      const bool isSecond = !places.empty() && places.back().begin == at;
+      if (!isSecond || start.substr(blanks.size(), 2) != "02") continue;
+      const std::int64_t third = file.position();
+      if (std::string name = wholeName(file); !name.empty()) places.back().name = std::move(name);
+      file.seek(third);
+      continue;
+    }
+    if (!places.empty()) places.back().end = at;
+    places.push_back({std::string(withoutTrailingBlanks(start.substr(0, blanks.size()))), file.position(), 0});
   }
-  return index;
+  if (!places.empty()) places.back().end = file.position();
+  return places;
+}
+
+Header readHeader(RecordFile& file, const Place& place) {
+  Header header{.name = place.name};
+  file.seek(place.begin);
+  HeaderReader(file, header).read();
+  expect(fits(header, place.end - file.position()), file, "E-UNEXPECTED SIZE OF DATA",
+         "has fewer data than it should");
+  return header;
 }
 
 }  // namespace har

@@ -1,5 +1,6 @@
 #pragma once
-// The index of a Header Array file: what stands at every header, and where its values begin.
+// The index of a Header Array file: the names of its arrays and the places of their records. What an array is
+// shows when somebody asks for it, so one that can't be read does no harm to the others.
 
 #include <string>
 #include <vector>
@@ -9,18 +10,17 @@
 
 namespace har {
 
-/// Where the records with the values of one header lie.
+/// Where the records of one array lie, behind the one with its name.
 struct Place {
+  std::string name;
   std::int64_t begin = 0, end = 0;
 };
 
-struct Index {
-  std::vector<Header> headers;
-  std::vector<Place> places;  ///< one a header
-};
+/// Steps over all records of the file.
+std::vector<Place> readIndex(RecordFile& file);
 
-/// Reads the header records of the whole file and steps over the values.
-Index readIndex(RecordFile& file);
+/// What precedes the values of an array. The file then stands at the first record with values.
+Header readHeader(RecordFile& file, const Place& place);
 
 /// The next record, which must begin with blanks, behind them.
 RecordReader nextRecord(RecordFile& file, std::string& bytes);
@@ -41,7 +41,8 @@ class Part {
 /// A list of texts, without their trailing blanks. Width 0: as wide as the records show.
 std::vector<std::string> readTexts(RecordFile& file, int number, int width);
 
-/// What holds in every sound file; otherwise the file is damaged.
-void expect(bool holds, const RecordFile& file, std::string_view code = "E--READ ERROR");
+/// What holds in every sound array; otherwise it can't be read, for this reason.
+void expect(bool holds, const RecordFile& file, std::string_view code = "E--READ ERROR",
+            std::string_view reason = "is damaged");
 
 }  // namespace har

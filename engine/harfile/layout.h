@@ -30,10 +30,6 @@ inline constexpr int blockLimit = constants::realsPerRecord - 4;  ///< the same 
 inline constexpr int sparseLimit = constants::realsPerRecord / 2 - 4;  ///< positions with their values
 inline constexpr int textLimit = constants::charactersPerRecord - 4;   ///< characters
 
-/// A sparse array says how large it is in a few bytes that nothing else confirms. No array larger than this
-/// is written sparse, and none is believed.
-inline constexpr std::int64_t largestSparse = 1 << 28;
-
 inline constexpr int longestName = 40;        ///< of a header, a set, an element or a coefficient
 inline constexpr int longestLongName = 1024;  ///< and in version 1, 70
 

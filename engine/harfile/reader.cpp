@@ -17,12 +17,24 @@ namespace har {
 
 struct Reader::File {
   explicit File(const std::filesystem::path& path)
-      : records(path, RecordFile::Mode::Read), index(readIndex(records)) {}
+      : records(path, RecordFile::Mode::Read),
+        places(readIndex(records)),
+        headers(places.size()),
+        values(places.size()) {
+    if (!places.empty() || records.size() > 0) return;
+    say("\n %% The file {}\n    is empty.", path.string());
+    fail("E--END OF FILE DURING READ");
+  }
 
-  const Header* find(std::string_view name) const;
-  /// A header that must be there and hold one kind of data.
-  const Header& header(std::string_view name, std::string_view kind) const;
-  /// Reads the values of a header; a failure tells its name.
+  std::size_t placeOf(std::string_view name) const {
+    return static_cast<std::size_t>(
+        std::ranges::find_if(places, [&](const Place& p) { return sameName(p.name, name); }) - places.begin());
+  }
+  /// What the array at this place is; it is looked at when somebody first asks for it.
+  const Header& at(std::size_t place);
+  /// An array that must be there and hold one kind of data.
+  const Header& header(std::string_view name, std::string_view kind, std::string_view code = {});
+  /// Reads the values of an array; a failure tells its name.
   template <class Read>
   auto read(const Header& header, Read values);
   void tell(std::string_view name) const {
@@ -30,7 +42,9 @@ struct Reader::File {
   }
 
   RecordFile records;
-  Index index;
+  std::vector<Place> places;
+  std::vector<Header> headers;       ///< of the arrays that have been looked at
+  std::vector<std::int64_t> values;  ///< where they begin; 0 for the others
 };
 
 namespace {
@@ -129,11 +143,18 @@ std::vector<float> readSparse(RecordFile& file, const Extents& sizes) {
   RecordReader first = nextRecord(file, bytes);
   const int total = first.integer();
   expect(total >= 0 && total <= sizes.product(), file);
-  expect(first.integer() == 4, file, "E - Wrong KIND_INT on file");
-  expect(first.integer() == 4, file, "E - Wrong KIND_REAL on file");
+  if (const int size = first.integer(); size != 4) {
+    say(" Wrong KIND_INT = {} read from file.\n Integer KIND must equal 4.", size);
+    fail("E - Wrong KIND_INT on file");
+  }
+  if (const int size = first.integer(); size != 4) {
+    say(" Wrong KIND_REAL = {} read from file.\n Real KIND should equal 4.", size);
+    fail("E - Wrong KIND_REAL on file");
+  }
   std::vector<float> values;
   allocation::resize(values, sizes.product());
   std::vector<std::int32_t> positions;
+  std::int32_t last = 0;
   int left = total;
   Part part(file);
   do {
@@ -145,7 +166,8 @@ std::vector<float> readSparse(RecordFile& file, const Extents& sizes) {
     positions.resize(static_cast<std::size_t>(here));
     record.copy(positions.data(), positions.size() * sizeof(std::int32_t));
     for (std::int32_t position : positions) {
-      expect(position >= 1 && position <= sizes.product(), file);
+      expect(position > last && position <= sizes.product(), file);
+      last = position;
       values[static_cast<std::size_t>(position - 1)] = record.real();
     }
   } while (part.more());
@@ -172,32 +194,40 @@ std::vector<T> readList(RecordFile& file, const Extents& sizes) {
 
 }  // namespace
 
-const Header* Reader::File::find(std::string_view name) const {
-  const auto& all = index.headers;
-  const auto found = std::ranges::find_if(all, [&](const Header& h) { return sameName(h.name, name); });
-  return found == all.end() ? nullptr : &*found;
+const Header& Reader::File::at(std::size_t place) {
+  if (values[place] == 0) {
+    try {
+      headers[place] = readHeader(records, places[place]);
+    } catch (const Failure&) {
+      say(" Error when header is: {}", places[place].name);
+      throw;
+    }
+    values[place] = records.position();
+  }
+  return headers[place];
 }
 
-const Header& Reader::File::header(std::string_view name, std::string_view kind) const {
-  const Header* const found = find(name);
-  if (found == nullptr) {
+const Header& Reader::File::header(std::string_view name, std::string_view kind, std::string_view code) {
+  const std::size_t place = placeOf(name);
+  if (place == places.size()) {
     say("\n There is no header '{}' on the file.", name);
     tell(name);
     fail("E-HEADER NOT FOUND");
   }
-  if (found->type != Type::Bare && kindOf(found->type) != kind) {
-    say("\n Expected {} data, found {} data\n  at header '{}'.", kind, kindOf(found->type), name);
+  const Header& found = at(place);
+  if (found.type != Type::Bare && kindOf(found.type) != kind) {
+    say("\n Expected {} data, found {} data\n  at header '{}'.", kind, kindOf(found.type), name);
     tell(name);
-    fail(filled("E-Expected {} data, found {} data", kind, kindOf(found->type)));
+    fail(code.empty() ? filled("E-Expected {} data, found {} data", kind, kindOf(found.type)) : code);
   }
-  return *found;
+  return found;
 }
 
 template <class Read>
-auto Reader::File::read(const Header& header, Read values) {
-  records.seek(index.places[static_cast<std::size_t>(&header - index.headers.data())].begin);
+auto Reader::File::read(const Header& header, Read read) {
+  records.seek(values[static_cast<std::size_t>(&header - headers.data())]);
   try {
-    auto result = values();
+    auto result = read();
     echo(header, "read");
     return result;
   } catch (const Failure&) {
@@ -217,38 +247,49 @@ Reader& Reader::operator=(Reader&&) noexcept = default;
 const std::filesystem::path& Reader::path() const {
   return file_->records.path();
 }
+
+std::vector<std::string> Reader::names() const {
+  std::vector<std::string> names;
+  for (const Place& place : file_->places) names.push_back(place.name);
+  return names;
+}
+
 const std::vector<Header>& Reader::headers() const {
-  return file_->index.headers;
+  for (std::size_t i = 0; i < file_->places.size(); ++i) file_->at(i);
+  return file_->headers;
+}
+
+bool Reader::has(std::string_view name) const {
+  return file_->placeOf(name) < file_->places.size();
 }
 
 const Header* Reader::find(std::string_view name) const {
-  return file_->find(name);
+  return has(name) ? &file_->at(file_->placeOf(name)) : nullptr;
 }
 
-std::vector<std::string> Reader::texts(std::string_view name) {
+Array Reader::array(std::size_t place) {
+  const Header& header = file_->at(place);
+  switch (header.type) {
+    case Type::Texts:
+      return {header, texts(header)};
+    case Type::Integers:
+      return {header, integers(header)};
+    case Type::Bare:
+      fail("E-unexpectedDTYPE");  // nobody knows what it holds
+    default:
+      return {header, reals(header)};
+  }
+}
+
+std::vector<std::string> Reader::texts(const Header& header) {
   Routine here{"GETCVC"};
-  const Header& header = file_->header(name, "character");
   return file_->read(header, [&] {
     return readTexts(file_->records, header.sizes(1), header.type == Type::Bare ? 0 : header.sizes(2));
   });
 }
 
-std::vector<std::string> Reader::texts(std::string_view name, int number) {
-  const Header& header = file_->header(name, "character");
-  if (header.sizes(1) != number) {
-    Routine here{"GETCVC"};
-    say("\n  ** Unexpected number of strings.\n  Array on file contains {} strings but\n"
-        "   number of strings specified is {}.",
-        header.sizes(1), number);
-    file_->tell(name);
-    fail("E-UNEXPECTED NUMBER OF STRINGS");
-  }
-  return texts(name);
-}
-
-Integers Reader::integers(std::string_view name) {
+Integers Reader::integers(const Header& header) {
   Routine here{"GETIVN"};
-  const Header& header = file_->header(name, "integer");
   RecordFile& records = file_->records;
   return file_->read(header, [&] {
     if (header.type == Type::Bare) return Integers{header.sizes(1), 1, readList<int>(records, header.sizes)};
@@ -256,33 +297,54 @@ Integers Reader::integers(std::string_view name) {
   });
 }
 
-Integers Reader::integers(std::string_view name, int rows, int columns) {
-  const Header& header = file_->header(name, "integer");
-  if (header.sizes(1) != rows || header.sizes(2) != columns) {
-    Routine here{"GETISC"};
-    say("\n  The integer matrix on the file has\n    {} rows and {} columns.", header.sizes(1),
-        header.sizes(2));
-    say("  This does not match the specified size of\n    {} rows and {} columns.", rows, columns);
-    file_->tell(name);
-    fail("E-SIZES DO NOT MATCH");
-  }
-  return integers(name);
-}
-
-Reals Reader::reals(std::string_view name) {
+Reals Reader::reals(const Header& header) {
   Routine here{"GRVADE"};
-  const Header& header = file_->header(name, "real");
   RecordFile& records = file_->records;
+  if (header.sparse && ovbas1::echosparseheaderreadswrites)
+    say(" [Reading sparse header \"{}\".]", header.name);
   return file_->read(header, [&] {
     if (header.type == Type::Bare)
       return Reals{extentsOf(header.sizes(1)), readList<float>(records, header.sizes)};
-    if (header.sparse && ovbas1::echosparseheaderreadswrites)
-      say(" [Reading sparse header \"{}\".]", header.name);
     const auto values = header.type == Type::Matrix ? readMatrix<float>
                         : header.sparse             ? readSparse
                                                     : readFull;
     return Reals{header.sizes, values(records, header.sizes)};
   });
+}
+
+std::vector<std::string> Reader::texts(std::string_view name) {
+  return texts(file_->header(name, "character"));
+}
+Integers Reader::integers(std::string_view name) {
+  return integers(file_->header(name, "integer"));
+}
+Reals Reader::reals(std::string_view name) {
+  return reals(file_->header(name, "real", "E-Unexpected data type"));
+}
+
+std::vector<std::string> Reader::texts(std::string_view name, int number) {
+  const Header& header = file_->header(name, "character");
+  if (header.sizes(1) != number) {
+    Routine here{"GETCVC"};
+    say("\n  ** Unable to read character data with header '{}'.\n  (The file is {}.)", name, path().string());
+    say("\n  ** Unexpected number of strings.\n  Array on file contains {} strings but\n"
+        "   number of strings specified is {}.",
+        header.sizes(1), number);
+    fail("E-UNEXPECTED NUMBER OF STRINGS");
+  }
+  return texts(header);
+}
+
+Integers Reader::integers(std::string_view name, int rows, int columns) {
+  const Header& header = file_->header(name, "integer");
+  if (header.sizes(1) != rows || header.sizes(2) != columns) {
+    Routine here{"GETISC"};
+    say("\n  ** Unable to read matrix with header '{}'.\n  (The file is {}.)", name, path().string());
+    say("  The integer matrix on the file has\n    {} rows and {} columns.", header.sizes(1), header.sizes(2));
+    say("  This does not match the specified size of\n    {} rows and {} columns.", rows, columns);
+    fail("E-SIZES DO NOT MATCH");
+  }
+  return integers(header);
 }
 
 namespace {
@@ -297,7 +359,7 @@ std::vector<int> sizesThatCount(const Extents& sizes) {
 }  // namespace
 
 Reals Reader::reals(std::string_view name, const Extents& sizes) {
-  const Header& header = file_->header(name, "real");
+  const Header& header = file_->header(name, "real", "E-Unexpected data type");
   const bool fits = header.type == Type::Bare ? header.sizes(1) == sizes.product()
                                               : sizesThatCount(header.sizes) == sizesThatCount(sizes);
   if (!fits) {
@@ -308,14 +370,14 @@ Reals Reader::reals(std::string_view name, const Extents& sizes) {
     file_->tell(name);
     fail("E-Unexpected amount of data");
   }
-  Reals result = reals(name);
+  Reals result = reals(header);
   result.sizes = sizes;
   return result;
 }
 
 Slice Reader::slice(std::string_view name, std::string_view element) {
   Routine here{"GTRSLC"};
-  const Header& header = file_->header(name, "real");
+  const Header& header = file_->header(name, "real", "E--UNEXPECTED DATA TYPE");
   const auto problem = [](std::string text) { return Slice{std::move(text), 0, {}}; };
   if (header.type != Type::LabelledReals || !header.labelled) {
     return problem(" Header must be of type 'RE' with full set and element labelling");
@@ -336,7 +398,7 @@ Slice Reader::slice(std::string_view name, std::string_view element) {
   if (argument == 0) return problem(filled(" Slice element not found in header \"{}\".", name));
 
   // In storage order the slice is a run of values in every stretch that the argument's set takes.
-  const Reals all = reals(name);
+  const Reals all = reals(header);
   std::size_t run = 1;
   for (int k = 1; k < argument; ++k) run *= static_cast<std::size_t>(all.sizes(k));
   const std::size_t stretch = run * static_cast<std::size_t>(all.sizes(argument));

@@ -75,7 +75,7 @@ const std::filesystem::path& Writer::path() const {
 Writer Writer::append(const std::filesystem::path& path) {
   RecordFile old(path, RecordFile::Mode::Read);
   auto file = std::make_unique<File>(path, Layout::HeaderArray);
-  for (const Header& header : readIndex(old).headers) file->names.push_back(header.name);
+  for (const Place& place : readIndex(old)) file->names.push_back(place.name);
   old.rewind();  // record by record, since an older program may have framed them otherwise
   for (std::string bytes; old.read(bytes);) file->records.write(bytes);
   file->goesOn = true;
@@ -107,9 +107,10 @@ void Writer::matrix(std::string_view name, std::string_view longName, const std:
 }
 
 namespace {
-/// At most two values in five aren't 0: any more take less room when all are written.
+/// At most two values in five aren't 0: any more take less room when all are written. Positions are stored in
+/// 32 bits.
 bool isSparse(const std::vector<float>& values) {
-  if (!ovbas1::writesparseha || values.empty() || std::ssize(values) > largestSparse) return false;
+  if (!ovbas1::writesparseha || values.empty() || !std::in_range<std::int32_t>(values.size())) return false;
   std::int64_t stored = 0;
   // By pieces, since most arrays show early that they are full.
   for (std::size_t at = 0; at < values.size(); at += blockLimit) {
@@ -131,6 +132,7 @@ void Writer::reals(const Header& given, const std::vector<float>& values) {
   if (!file_->writeHeader(header)) {
     writeList(file_->records, values);
   } else if (header.sparse) {
+    if (ovbas1::echosparseheaderreadswrites) say(" [Writing sparse header \"{}\".]", header.name);
     writeSparse(file_->records, values);
   } else {
     writeFull(file_->records, header.sizes, values);
@@ -138,29 +140,29 @@ void Writer::reals(const Header& given, const std::vector<float>& values) {
   echo(header, "written");
 }
 
+void Writer::write(const Array& array) {
+  const Header& header = array.header;
+  if (const auto* strings = std::get_if<std::vector<std::string>>(&array.values)) {
+    texts(header.name, header.longName, *strings, header.sizes(2));
+  } else if (const auto* matrix = std::get_if<Integers>(&array.values)) {
+    integers(header.name, header.longName, matrix->values, matrix->rows, matrix->columns);
+  } else if (header.type == Type::Matrix) {
+    this->matrix(header.name, header.longName, std::get<Reals>(array.values).values, header.sizes(1),
+                 header.sizes(2));
+  } else {
+    reals(header, std::get<Reals>(array.values).values);
+  }
+}
+
 void Writer::copy(Reader& from, std::string_view name) {
   Routine here{"OVTRHD"};
-  const Header* header = from.find(name);
-  if (header == nullptr) {
+  const std::vector<std::string> names = from.names();
+  const auto found = std::ranges::find_if(names, [&](const std::string& other) { return sameName(other, name); });
+  if (found == names.end()) {
     say("\n %% while searching the file {},\n unable to find header \"{}\".\n", from.path().string(), name);
     fail(filled("E-header \"{}\" not found", name));
   }
-  switch (header->type) {
-    case Type::Texts:
-      return texts(header->name, header->longName, from.texts(name), header->sizes(2));
-    case Type::Integers: {
-      const Integers matrix = from.integers(name);
-      return integers(header->name, header->longName, matrix.values, matrix.rows, matrix.columns);
-    }
-    case Type::Matrix:
-      return matrix(header->name, header->longName, from.reals(name).values, header->sizes(1),
-                    header->sizes(2));
-    case Type::LabelledReals:
-    case Type::PlainReals:
-      return reals(*header, from.reals(name).values);
-    case Type::Bare:
-      fail("E-unexpectedDTYPE");  // nobody knows what it holds
-  }
+  write(from.array(static_cast<std::size_t>(found - names.begin())));
 }
 
 namespace {

@@ -56,7 +56,7 @@ void StatementReader::write() {
       note(position, " The elements of this set have not been specified.");
   }
   location(statement, allSets ? Access::WriteAllSets : Access::Write);
-  if (allSets) statement.header = "xXaS";
+  if (allSets) statement.header = rxinc5::allSets;
   checkWrite(statement, position);
   label(statement.label);
   end(" Expected information, ';' or 'LONGNAME'.");

@@ -77,7 +77,8 @@ inline Store<std::string> innam;      ///< names of the indices
 // Write and transfer statements.
 inline int numwr = 0, numtr = 0;
 inline Store<int> wrfln;              ///< logical file written
-inline Store<std::string> wrhd;       ///< header
+inline Store<std::string> wrhd;       ///< header, or a mark for all sets
+inline constexpr std::string_view allSets = "xXaS";
 inline Store<char> wrvltp;            ///< 'c' coefficient, 'v' variable
 inline Store<int> trfln1, trfln2;
 inline Store<std::string> trhd;       ///< header, or one of the next two
