@@ -363,7 +363,7 @@ TEST_F(HeaderArrayFile, TellsWhatIsWrong) {
       {[&] { reader.texts("NONE"); }, "E-HEADER NOT FOUND"},
       {[&] { reader.integers("NAMS"); }, "E-Expected integer data, found character data"},
       {[&] { reader.texts("PLAI"); }, "E-Expected character data, found real data"},
-      {[&] { reader.reals("INTS"); }, "E-Expected real data, found integer data"},
+      {[&] { reader.reals("INTS"); }, "E-Unexpected data type"},
       {[&] { reader.texts("NAMS", 3); }, "E-UNEXPECTED NUMBER OF STRINGS"},
       {[&] { reader.integers("INTS", 4, 1); }, "E-SIZES DO NOT MATCH"},
       {[&] { reader.reals("PLAI", extentsOf(4, 3)); }, "E-Unexpected amount of data"},
@@ -378,6 +378,33 @@ TEST_F(HeaderArrayFile, TellsWhatIsWrong) {
         Failure);
     EXPECT_THAT(testing::internal::GetCapturedStdout(), testing::HasSubstr(".har")) << code;
   }
+}
+
+// A sparse array takes no room until somebody reads it.
+TEST_F(HeaderArrayFile, JudgesOnlyWhatIsAskedFor) {
+  har::Writer writer(path);
+  writer.reals(plain(extentsOf(200, 200)), std::vector<float>(40000));
+  writer.reals(labelled(extentsOf(2, 2), {known("COM", {"a", "b"}), known("com", {"a", "b"})}), counting(4));
+  writer.integers("GOOD", "", {7});
+  writer.close();
+  std::string file = bytes();
+  const auto change = [&file](std::size_t at, std::int32_t from, std::int32_t to) {
+    ASSERT_EQ(std::memcmp(&file[at], &from, sizeof from), 0);
+    std::memcpy(&file[at], &to, sizeof to);
+  };
+  const std::size_t sizes = 12 + 4 + 4 + 2 + 4 + 70 + 4;  // behind the name, a frame and a long name
+  change(sizes, 200, 20000);
+  change(sizes + 4, 200, 20000);
+  change(file.find("MAKE") - 4 + sizes + 4, 2, 3);
+  std::ofstream(path, std::ios::binary) << file;
+
+  har::Reader reader(path);
+  EXPECT_THAT(reader.names(), ElementsAre("PLAI", "MAKE", "GOOD"));
+  EXPECT_THAT(reader.integers("GOOD").values, ElementsAre(7));
+  EXPECT_EQ(reader.find("PLAI")->sizes, extentsOf(20000, 20000));
+  testing::internal::CaptureStdout();
+  EXPECT_THROW(reader.reals("MAKE"), Failure);
+  EXPECT_THAT(testing::internal::GetCapturedStdout(), testing::HasSubstr("set 'com' whose sizes differ"));
 }
 
 TEST_F(HeaderArrayFile, AppearsWholeOrNotAtAll) {

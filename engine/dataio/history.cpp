@@ -3,7 +3,6 @@
 #include "dataio/history.h"
 
 #include <algorithm>
-#include <fstream>
 
 #include "registry/kgbas1.h"
 #include "registry/tables.h"
@@ -96,14 +95,9 @@ void writeSources(har::Writer& out) {
 }
 
 void writeCommandFileLines(har::Writer& out) {
-  std::vector<std::string> lines;
   std::size_t longest = 1;
-  std::ifstream file(ovcm::commandFile);
-  for (std::string line; std::getline(file, line);) {
-    lines.emplace_back(withoutTrailingBlanks(line));
-    longest = std::max(longest, lines.back().size());
-  }
-  out.texts("CMDF", "Lines of the Command file", lines, static_cast<int>(longest));
+  for (const std::string& line : ovcm::lines) longest = std::max(longest, line.size());
+  out.texts("CMDF", "Lines of the Command file", ovcm::lines, static_cast<int>(longest));
 }
 
 void beginFile(har::Writer& out, FileKind kind, const SimulationMethod& simulation) {

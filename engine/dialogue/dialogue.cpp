@@ -170,16 +170,19 @@ namespace {
 /// Writes all statements and notes where each stands.
 void write(TextFile& file) {
   if (!file.open(ovcm::commandFile, TextFile::Mode::Create)) fail("E-Unable to open Command file");
-  file.writeLine(firstLine);
-  int lines = 1;
-  const auto writeLines = [&](std::string_view text) {
-    std::string line;
-    for (const char c : text) line += c == '!' ? "!!" : std::string(1, c);
-    file.writeLine(line);
-    lines += 1 + static_cast<int>(std::ranges::count(line, '\n'));
+  ovcm::lines = {std::string(firstLine)};
+  const auto writeLines = [](std::string_view text) {
+    ovcm::lines.emplace_back();
+    for (const char c : text) {
+      if (c == '\n') {
+        ovcm::lines.emplace_back();
+      } else {
+        ovcm::lines.back() += c == '!' ? "!!" : std::string(1, c);
+      }
+    }
   };
   for (Instruction& statement : ovcm::statements) {
-    statement.line = lines + 1;
+    statement.line = static_cast<int>(ovcm::lines.size()) + 1;
     if (statement.word(1) == "verbal") {
       writeLines("verbal description =\n" + statement.word(4) + ';');
       continue;
@@ -194,6 +197,7 @@ void write(TextFile& file) {
     }
     writeLines(line);
   }
+  for (const std::string& line : ovcm::lines) file.writeLine(line);
 }
 
 }  // namespace

@@ -96,8 +96,9 @@ struct Slice {
   Reals values;         ///< the size of that argument is 1
 };
 
-/// A Header Array file opened for reading. An array is looked at when somebody asks for it: every reader fails
-/// with a message that names the file and the header when the array is missing, of another type or damaged.
+/// A Header Array file opened for reading. An array is looked at when somebody asks for it: every reader
+/// fails with a message that names the file and the header when the array is missing, of another type or
+/// damaged.
 class Reader {
  public:
   explicit Reader(const std::filesystem::path& path);

@@ -64,7 +64,9 @@ bool areDigits(std::string_view text) {
 /// it isn't where it should be.
 std::string wholeName(RecordFile& file) {
   std::string record;
-  const auto next = [&] { return file.read(record, blanks.size() + longestName) && record.starts_with(blanks); };
+  const auto next = [&] {
+    return file.read(record, blanks.size() + longestName) && record.starts_with(blanks);
+  };
   const auto number = [&](std::size_t place) {
     std::int32_t value = 0;
     const std::size_t at = blanks.size() + place * sizeof value;
@@ -253,10 +255,7 @@ bool fits(const Header& header, std::int64_t room) {
   return header.sparse || header.sizes.product() * (single ? 1 : 4) <= room;
 }
 
-}  // namespace
-
-std::vector<Place> readIndex(RecordFile& file) {
-  std::vector<Place> places;
+void findArrays(RecordFile& file, std::vector<Place>& places) {
   std::string start;  // in the second record of an array blanks and the type of its data
   for (std::int64_t at = file.position(); file.read(start, blanks.size() + 2); at = file.position()) {
     if (start.size() < blanks.size()) failDamaged(file.path());
@@ -269,9 +268,22 @@ std::vector<Place> readIndex(RecordFile& file) {
       continue;
     }
     if (!places.empty()) places.back().end = at;
-    places.push_back({std::string(withoutTrailingBlanks(start.substr(0, blanks.size()))), file.position(), 0});
+    places.push_back(
+        {std::string(withoutTrailingBlanks(start.substr(0, blanks.size()))), file.position(), 0});
   }
   if (!places.empty()) places.back().end = file.position();
+}
+
+}  // namespace
+
+std::vector<Place> readIndex(RecordFile& file) {
+  std::vector<Place> places;
+  try {
+    findArrays(file, places);
+  } catch (const Failure&) {
+    if (!places.empty()) say(" Error when header is: {}", places.back().name);
+    throw;
+  }
   return places;
 }
 

@@ -28,7 +28,8 @@ struct Reader::File {
 
   std::size_t placeOf(std::string_view name) const {
     return static_cast<std::size_t>(
-        std::ranges::find_if(places, [&](const Place& p) { return sameName(p.name, name); }) - places.begin());
+        std::ranges::find_if(places, [&](const Place& p) { return sameName(p.name, name); }) -
+        places.begin());
   }
   /// What the array at this place is; it is looked at when somebody first asks for it.
   const Header& at(std::size_t place);
@@ -340,7 +341,8 @@ Integers Reader::integers(std::string_view name, int rows, int columns) {
   if (header.sizes(1) != rows || header.sizes(2) != columns) {
     Routine here{"GETISC"};
     say("\n  ** Unable to read matrix with header '{}'.\n  (The file is {}.)", name, path().string());
-    say("  The integer matrix on the file has\n    {} rows and {} columns.", header.sizes(1), header.sizes(2));
+    say("  The integer matrix on the file has\n    {} rows and {} columns.", header.sizes(1),
+        header.sizes(2));
     say("  This does not match the specified size of\n    {} rows and {} columns.", rows, columns);
     fail("E-SIZES DO NOT MATCH");
   }

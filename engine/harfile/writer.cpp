@@ -157,7 +157,8 @@ void Writer::write(const Array& array) {
 void Writer::copy(Reader& from, std::string_view name) {
   Routine here{"OVTRHD"};
   const std::vector<std::string> names = from.names();
-  const auto found = std::ranges::find_if(names, [&](const std::string& other) { return sameName(other, name); });
+  const auto found =
+      std::ranges::find_if(names, [&](const std::string& other) { return sameName(other, name); });
   if (found == names.end()) {
     say("\n %% while searching the file {},\n unable to find header \"{}\".\n", from.path().string(), name);
     fail(filled("E-header \"{}\" not found", name));

@@ -150,8 +150,8 @@ void writeParts(har::Writer& file, const Content& content) {
                                            : filled("for subtotal numbers {} to {}", first, last);
     file.integers(digits + "C", "COMP arrays " + which, counts, variables, columns);
     file.integers(digits + "L", "LIST arrays " + which, components);
-    file.matrix(digits + "S", "Results " + which + " (cum-retained endog comps only)", values, retained,
-                columns);
+    file.matrix(digits + "S", ("Results " + which + " (cum-retained endog comps only)").substr(0, 70), values,
+                retained, columns);
   }
 }
 

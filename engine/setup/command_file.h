@@ -34,6 +34,7 @@ struct Instruction {
 
 inline std::vector<Instruction> statements;  ///< in the order of the file
 inline std::filesystem::path commandFile;    ///< where they come from; empty when the run has no Command file
+inline std::vector<std::string> lines;       ///< of the Command file as the run read it
 inline bool isBeingMade = false;             ///< the user's answers make the Command file
 }  // namespace ovcm
 

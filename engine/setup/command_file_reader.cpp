@@ -185,6 +185,7 @@ void kgrcmf(const std::filesystem::path& name) {
   ovcm::commandFile = name;
   ovcm::statements.clear();
   enterFile(FileUse::Read, "the Command file", name);
+  ovcm::lines.clear();
   if (!file.open(name, TextFile::Mode::Read)) {
     openNamedLog();
     fail("E-Unable to open Command file");
@@ -197,6 +198,7 @@ void kgrcmf(const std::filesystem::path& name) {
   InstructionReader reader;
   try {
     for (std::string line; file.readLine(line);) {
+      ovcm::lines.emplace_back(withoutTrailingBlanks(line));
       check.clean(line);
       say("{}", line);
       reader.line(ovisex(line));
