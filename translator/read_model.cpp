@@ -153,7 +153,7 @@ Model readModel(const std::vector<std::filesystem::path>& files, bool forNewton)
   Model model;
   Scanner scanner("", Dialect::Model);
   ModelReader reader(model, scanner);
-  if (forNewton) reader.tellGapsBy("$del_Newton");
+  if (forNewton) reader.tellGapsBy("$del_Newton", 'c');
   for (const auto round :
        {ModelReader::Round::Sets, ModelReader::Round::Declarations, ModelReader::Round::Statements}) {
     int wrong = 0;

@@ -34,21 +34,26 @@ void checkClosureOf(const Complementarity& one) {
     fail("E-Var assoc with complementarity not in condensed");
   }
   bool isRight = true;
-  const auto refuse = [&](const std::string& what, std::ptrdiff_t number, const char* status) {
-    if (number == 0) return;
-    say("\n %% Complementarity {}. {}\n However, {} such components are {}.", one.name, what, number, status);
+  const auto wrong =
+      std::ranges::count_if(one.places, [&](int c) { return closure::exogenous.has(one.variable, c); });
+  if (wrong > 0) {
+    say("\n %% Complementarity {}. All components of the\n  variable {} relevant to this complementarity must "
+        "be endogenous.\n However, {} such components are exogenous.",
+        one.name, rxinc1::vcnam(one.variable), wrong);
     isRight = false;
-  };
-  refuse(filled("All components of the\n  variable {} relevant to this complementarity must be endogenous.",
-                rxinc1::vcnam(one.variable)),
-         std::ranges::count_if(one.places, [&](int c) { return closure::exogenous.has(one.variable, c); }),
-         "exogenous");
-  refuse(filled("The\n  complementarity expression variable {} must be endogenous.",
-                rxinc1::vcnam(one.expression)),
-         closure::exogenous.count(one.expression), "exogenous");
-  refuse(filled("No components of the\n  complementarity dummy variable {} can be shocked.",
-                rxinc1::vcnam(one.release)),
-         closure::shocked.count(one.release), "shocked");
+  }
+  if (const int number = closure::exogenous.count(one.expression); number > 0) {
+    say("\n %% Complementarity {}. All components of the\n  complementarity expression variable {} must be "
+        "endogenous.\n However, {} components are exogenous.",
+        one.name, rxinc1::vcnam(one.expression), number);
+    isRight = false;
+  }
+  if (const int number = closure::shocked.count(one.release); number > 0) {
+    say("\n %% Complementarity {}. No components of the\n  complementarity dummy variable {} can be shocked.\n"
+        " However, {} components are shocked.",
+        one.name, rxinc1::vcnam(one.release), number);
+    isRight = false;
+  }
   if (!isRight) fail("E-Problem with closure/shocks and complementarities");
 }
 

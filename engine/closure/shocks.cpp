@@ -158,7 +158,7 @@ void ShockList::take(int v, int c, float value, Family family) {
   if (!shockedBefore || family == Family::Target) {
     shock = value;
   } else {
-    shock = rxinc1::vctp(v) == 'c'
+    shock = rxinc1::vctp(v) != 'p'
                 ? shock + value
                 : static_cast<float>(100 * ((1 + shock / 100.0) * (1 + value / 100.0) - 1));
   }
@@ -182,12 +182,12 @@ void ShockList::convert(ShockValues& given, const Choice& choice, const ShockKey
     double level = levels[static_cast<std::size_t>(c - 1)];
     if (keyword.family == Family::Additional && this->given(Family::Ordinary).has(v, c)) {
       const double before = values_(v)[static_cast<std::size_t>(c - 1)];  // it starts where that shock leads
-      level = rxinc1::vctp(v) == 'c' ? level + before : level * (1 + before / 100);
+      level = rxinc1::vctp(v) != 'p' ? level + before : level * (1 + before / 100);
     }
     given.values[i] = asShock(meaning, v, c, given.values[i], level);
   }
   if (given.values.empty()) return;
-  say("Shock values ({}):", rxinc1::vctp(v) == 'c' ? "changes" : "percent changes");
+  say("Shock values ({}):", rxinc1::vctp(v) != 'p' ? "changes" : "percent changes");
   echo(given.values);
 }
 

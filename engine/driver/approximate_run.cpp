@@ -22,10 +22,21 @@ void Simulation::noteStates() {
   if (!complementarities_) complementarities_.emplace(currentData());
 }
 
-/// Subtotals are worked out on one of the two runs and wait during the other.
+bool Simulation::worksOutSubtotals(ComplementarityRun run) const {
+  return options.complementarities.subtotals == run;
+}
+
+/// Subtotals are worked out on one of the two runs. On the accurate one they can also sum over the bounds
+/// that are held in this subinterval.
 void Simulation::takeSubtotals(ComplementarityRun run) {
-  const bool areDue = run == options.complementarities.subtotals;
-  if (areDue == subtotals_.empty()) std::swap(subtotals_, waitingSubtotals_);
+  if (worksOutSubtotals(ComplementarityRun::Approximate)) {
+    if ((run == ComplementarityRun::Approximate) == subtotals_.empty())
+      std::swap(subtotals_, waitingSubtotals_);
+  } else if (run == ComplementarityRun::Approximate) {
+    subtotals_.clear();
+  } else {
+    subtotals_ = uxuist(kgpf1.attempt > 1);
+  }
 }
 
 /// False if it can't be finished with a subinterval of this length.
@@ -41,6 +52,7 @@ bool Simulation::approximateRun() {
     complementarities_->release();
     system_.setClosure(closure::exogenous);
   }
+  takeSubtotals(ComplementarityRun::Approximate);
   if (start_) useData(start_->data);
   start_.reset();
 
@@ -48,14 +60,13 @@ bool Simulation::approximateRun() {
   Calculation calculation(variables_, Method::Euler, number);
   ApproximateSteps steps(number);
   for (kgpf1.pass = 1; steps.next(); ++kgpf1.pass) {
-    say("\n --->  Beginning pass number {} of {}-pass calculation.", kgpf1.pass,
-        std::max(kgpf1.pass, kgpf1.passes));
+    kgpf1.passes = std::max(kgpf1.pass, kgpf1.passes);
+    say("\n --->  Beginning pass number {} of {}-pass calculation.", kgpf1.pass, kgpf1.passes);
     if (kgpf1.pass > 1) takeUpdatedData();
-    if (!solveApproximately(calculation, steps)) {
+    if (!solveApproximately(calculation, steps, start)) {
       useData(start);
       return false;
     }
-    if (kgpf1.pass == 1) start = currentData();
   }
   kgpf1.approximateRun = false;
   if (!options.complementarities.accurateRun || isAltered()) {
@@ -74,30 +85,29 @@ bool Simulation::approximateRun() {
 }
 
 /// One step, as long as the states allow.
-bool Simulation::solveApproximately(Calculation& calculation, ApproximateSteps& steps) {
+bool Simulation::solveApproximately(Calculation& calculation, ApproximateSteps& steps, DataVersion& start) {
   Pass pass = nextPass();
   workOutCoefficients(pass);
   noteStates();
-  takeSubtotals(ComplementarityRun::Approximate);
   const DataVersion before = currentData();
-  if (kgpf1.pass == 1) complementarities_->begin(before);
+  if (kgpf1.pass == 1) complementarities_->begin(start = before);
   const std::optional<SolutionParts> solved =
-      solve(pass, shocksOf({kgpf1.done + kgpf1.length * steps.done(), kgpf1.length * steps.length()}));
+      solve(pass, shocksOfStep({kgpf1.done + kgpf1.length * steps.done(), kgpf1.length * steps.length()}));
   if (!solved) return false;
   if (isAltered()) steps.goToEnd();
   SolutionParts step = *solved;
   update(pass);
   while (steps.kgcprs(complementarities_->kgcpsc(before, updatedData()))) {
-    step = *solved;  // from the same data, a smaller shock has results that are smaller by as much
-    for (Solution& solution : step) {
-      for (float& change : solution) change *= static_cast<float>(steps.part());
-    }
+    step = shortened(variables_, *solved, static_cast<float>(steps.part()));
     putIntoVariables(variables_, step.front());
     useData(before);
     update(pass);
   }
   calculation.kgcbsl(step);
-  return goesOn(areInRange(Tested::Updated), Tested::Updated);
+  if (!goesOn(areInRange(Tested::Updated), Tested::Updated)) return false;
+  const bool isLast = steps.reachesEnd();
+  if (!options.newton.on || (isLast && options.complementarities.accurateRun)) return true;
+  return correct(calculation, isLast);
 }
 
 /// Gives the closure back to the user and completes the results. With automatic accuracy a subinterval that

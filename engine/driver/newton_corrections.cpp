@@ -25,18 +25,28 @@ PassShocks Simulation::withCorrection(PassShocks shocks) const {
   return shocks;
 }
 
+/// The shocks that are whole in every pass, since they close the gaps that the one before has left.
+PassShocks Simulation::gapShocks() {
+  PassShocks shocks(1, std::vector<float>(static_cast<std::size_t>(rxinc1::totcol)));
+  for (const Shock& shock : closure::shocks) {
+    if (rxinc1::vctp(shock.variable) != 'n') continue;
+    shocks.front()[static_cast<std::size_t>(rxinc1::colbf(shock.variable) + shock.component - 1)] =
+        shock.value;
+  }
+  return shocks;
+}
+
 /// False if the calculation can't go on.
-bool Simulation::correct(Calculation& calculation) {
+bool Simulation::correct(Calculation& calculation, bool isLastStep) {
   const NewtonMethod& newton = options.newton;
-  const int corrections = newton.perStep + (kgpf1.pass == kgpf1.passes ? newton.extraAtEnd : 0);
+  const int corrections = newton.perStep + (isLastStep ? newton.extraAtEnd : 0);
   for (kgpf1.correction = 1; kgpf1.correction <= corrections; ++kgpf1.correction) {
     say("\n  ---> Beginning Newton correction step number {} after {} Euler steps.", kgpf1.correction,
         kgpf1.pass);
     takeUpdatedData();
     Pass pass = nextPass();
     workOutCoefficients(pass);
-    const PassShocks none(1, std::vector<float>(static_cast<std::size_t>(rxinc1::totcol)));
-    const std::optional<SolutionParts> step = solve(pass, withCorrection(none));
+    const std::optional<SolutionParts> step = solve(pass, withCorrection(gapShocks()));
     if (!step) return false;
     calculation.kgcbsl(*step);
     update(pass);

@@ -101,7 +101,7 @@ void Simulation::gatherShocks() {
     kgshk();
     refuseImpossibleShocks(options.steps, options.subintervals, options.method);
   });
-  subtotals_ = uxuist();
+  if (!findsStates() || worksOutSubtotals(ComplementarityRun::Approximate)) subtotals_ = uxuist();
   withAnswers(askResults, [this] { wanted_ = kgssim(kgpf1.calculations); });
   withAnswers(askDescription, [this] { description_ = uxvdcf(method()); });
   writeCommandFile();
@@ -225,14 +225,10 @@ void Simulation::alterEquations(const SolveReport& singular) {
 /// The first step of another calculation or attempt.
 SolutionParts Simulation::firstStepAgain() {
   const auto part = static_cast<float>(kgpf1.length / kgpf1.steps / start_->share);
-  const auto shorten = [part](std::vector<float>& changes) {
-    for (float& change : changes) change *= part;
-  };
-  SolutionParts step = start_->step;
-  std::ranges::for_each(step, shorten);
+  SolutionParts step = shortened(variables_, start_->step, part);
   putIntoVariables(variables_, step.front());
   std::vector<float> solution = start_->solution;
-  shorten(solution);
+  for (float& change : solution) change *= part;
   compareSolution(solution, solverMemory_);
   return step;
 }
@@ -264,8 +260,8 @@ void Simulation::update(Pass& pass) {
   runAll(model().updates, pass);
 }
 
-PassShocks Simulation::shocksOfPass() const {
-  PassShocks shocks = shocksOf({kgpf1.done, kgpf1.length, kgpf1.pass, kgpf1.steps});
+PassShocks Simulation::shocksOfStep(const ShockShare& share) const {
+  PassShocks shocks = shocksOf(share);
   return options.newton.on && options.newton.inShocks ? withCorrection(std::move(shocks)) : shocks;
 }
 

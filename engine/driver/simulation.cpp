@@ -176,7 +176,9 @@ bool Simulation::solvePass(Calculation& calculation) {
   workOutCoefficients(pass);
   if (rxcomp::numcp > 0) noteStates();
   const std::optional<SolutionParts> step =
-      start_ && kgpf1.pass == 1 ? firstStepAgain() : solve(pass, shocksOfPass());
+      start_ && kgpf1.pass == 1
+          ? firstStepAgain()
+          : solve(pass, shocksOfStep({kgpf1.done, kgpf1.length, kgpf1.pass, kgpf1.steps}));
   if (!step) return false;
   if (!start_) start_ = {currentData(), kgpf1.length / kgpf1.steps, *step, system_.solution()};
   if (kgpf1.calculation == 1 && kgpf1.pass == 1) startServants();
@@ -184,7 +186,7 @@ bool Simulation::solvePass(Calculation& calculation) {
   calculation.kgcbsl(*step);
   update(pass);
   if (!goesOn(areInRange(Tested::Updated), Tested::Updated)) return false;
-  return !options.newton.on || correct(calculation);
+  return !options.newton.on || correct(calculation, kgpf1.pass == kgpf1.passes);
 }
 
 /// Whether the attempt goes on when values may have left their ranges.

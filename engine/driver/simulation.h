@@ -70,12 +70,13 @@ class Simulation {
   SolutionParts firstStepAgain();
   SolutionParts backsolve(Pass& pass);
   void update(Pass& pass);
-  PassShocks shocksOfPass() const;
+  PassShocks shocksOfStep(const ShockShare& share) const;
   PassShocks shocksOf(const ShockShare& share) const;
 
   // Only in models for Newton's method:
   PassShocks withCorrection(PassShocks shocks) const;
-  bool correct(Calculation& calculation);
+  static PassShocks gapShocks();
+  bool correct(Calculation& calculation, bool isLastStep);
   void forgetCorrection(SolutionParts& step) const;
   void tellErrors(Pass& pass);
   void tellFinalErrors();
@@ -84,9 +85,10 @@ class Simulation {
   // Only in models with complementarities:
   bool findsStates() const;
   void noteStates();
+  bool worksOutSubtotals(ComplementarityRun run) const;
   void takeSubtotals(ComplementarityRun run);
   bool approximateRun();
-  bool solveApproximately(Calculation& calculation, ApproximateSteps& steps);
+  bool solveApproximately(Calculation& calculation, ApproximateSteps& steps, DataVersion& start);
   void finishAccurateRun(SolutionParts& reached, const DataVersion& data);
 
   SimulationMethod method() const;
@@ -124,7 +126,7 @@ class Simulation {
   int newtonVariable_ = variableNamed("$del_Newton");  ///< tells what equations lack; 0 in most models
   std::optional<Complementarities> complementarities_;
   SolutionParts approximate_;               ///< results of their approximate run
-  std::vector<Subtotal> waitingSubtotals_;  ///< for the other of the two runs
+  std::vector<Subtotal> waitingSubtotals_;  ///< of the approximate run, during the accurate one
   int inaccurateEquations_ = 0, inaccurateInAccepted_ = 0;
   Servants servants_{inaccurateEquations_};  ///< do the last calculations, if the user wants that
 };

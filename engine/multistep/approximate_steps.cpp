@@ -22,7 +22,7 @@ double growth(double length) {
 }  // namespace
 
 bool ApproximateSteps::next() {
-  done_ = done_ + length_ >= almostWhole ? 1 : done_ + length_;
+  done_ = reachesEnd() ? 1 : done_ + length_;
   if (done_ == 1) return false;
   isRedone_ = false;
   length_ = solved_ = done_ + usual_ >= almostWhole ? 1 - done_ : usual_;
@@ -33,6 +33,10 @@ bool ApproximateSteps::next() {
         done_, done_ + length_);
   }
   return true;
+}
+
+bool ApproximateSteps::reachesEnd() const {
+  return done_ + length_ >= almostWhole;
 }
 
 void ApproximateSteps::goToEnd() {

@@ -15,6 +15,8 @@ class ApproximateSteps {
   bool next();
   /// The current step leads to the end of the subinterval, whatever happens in it.
   void goToEnd();
+  /// Whether the current step leads to the end of the subinterval.
+  bool reachesEnd() const;
   /// Whether the step has to be done again with another length, after what happened in it.
   bool kgcprs(const StateChanges& changes);
 

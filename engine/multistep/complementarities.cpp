@@ -12,6 +12,7 @@
 #include "setup/options.h"
 #include "support/failure.h"
 #include "support/messages.h"
+#include "support/run_position.h"
 
 namespace {
 
@@ -218,34 +219,55 @@ void Complementarities::tellStates(const DataVersion& data) const {
           number(now[static_cast<std::size_t>(k - 1)].state()));
     }
   }
+  say("\n End of pre-step state information which you may need\n  in order to analyse this singularity problem."
+      "\n\n ** Earlier fatal error because LHS matrix is singular.\n Search the LOG file from the top looking for "
+      "\"singular\" in\n  order to find the start of this very long error message. **\n");
+}
+
+/// Tells how many components went from state to state since the start of the simulation.
+void Complementarities::tellChanges(const Complementarity& one, const std::vector<Standing>& now) const {
+  Table(one, standings(one, start_), now).tellChanges();
 }
 
 void Complementarities::hold(const DataVersion& start, const DataVersion& end) {
   held_.clear();
   for (const Complementarity& one : all_) {
+    say(" [Processing complementarity {}.]", one.name);
+    const std::vector<Standing> now = standings(one, end);
+    tellChanges(one, now);
     holdStates(one, start, end);
     std::vector<State>& states = held_.emplace_back();
-    for (const Standing& standing : standings(one, end)) states.push_back(standing.state());
+    for (const Standing& standing : now) states.push_back(standing.state());
   }
 }
 
 bool Complementarities::agree(const DataVersion& end) {
   release();
+  const bool isPart = kgpf1.subintervals > 1 || setup::options.automatic.on;
+  if (isPart) say("\n Summary of state changes after accurate\n   run for this subinterval:\n");
   bool isRight = true;
   for (std::size_t c = 0; c < all_.size(); ++c) {
     const Complementarity& one = all_[c];
+    say(" [Processing complementarity {}.]", one.name);
     const std::vector<Standing> now = standings(one, end);
     checkAccuracy(one, now, "Post");
     for (int k = 1; k <= one.components(); ++k) {
       const auto i = static_cast<std::size_t>(k - 1);
       const State state = now[i].state(), held = held_[c][i];
       isRight &= isWithinBounds(one, k, now[i], "accurate simulation");
-      if (state == held || (isNear(one, now[i], state) && isNear(one, now[i], held))) continue;
+      if (state == held) continue;
+      if (isNear(one, now[i], state) && isNear(one, now[i], held)) {
+        say(" %%INFORMATION. Complementarity {}: State {} after\n   accurate simulation is different from state {} "
+            "after\n    approx run, but states are sufficiently close to be ok.",
+            one.nameOf(k), number(state), number(held));
+        continue;
+      }
       say(" %% Complementarity {}: State {} after accurate\n   simulation is different from state {} after "
           "approx\n    run (so complementarity simulation has not worked).\n ",
           one.nameOf(k), number(state), number(held));
       isRight = false;
     }
+    if (isPart || !isRight) tellChanges(one, now);
   }
   if (isRight) return true;
   if (setup::options.automatic.on) {
@@ -277,7 +299,7 @@ void Complementarities::finish(const DataVersion& end) {
           one.nameOf(k), number(to[i].state()), number(from[i].state()));
       isBroken_ = true;
     }
-    Table(one, from, to).tellChanges();
+    tellChanges(one, to);
     writeStates(one, static_cast<int>(&one - all_.data()) + 1, from, to);
   }
 }
@@ -287,7 +309,8 @@ void Complementarities::refuseProblems() const {
   Routine here{"KGCPSC"};
   const bool isFatal = options().errorsAreFatal;
   if (options().approximateRun) {
-    constexpr const char* where = "    with the accurate complementarity simulation";
+    const std::string_view where = options().accurateRun ? "    with the accurate complementarity simulation"
+                                                         : "    with the complementarity simulation";
     if (!isFatal) {
       say("\n %%WARNING. Not stopping despite errors noted earlier\n{}.", where);
       return noteWarning("W-Problem with accurate simulation");

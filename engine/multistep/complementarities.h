@@ -36,6 +36,8 @@ class Complementarities {
   void refuseProblems() const;
 
  private:
+  void tellChanges(const Complementarity& one, const std::vector<Standing>& now) const;
+
   std::vector<Complementarity> all_;
   DataVersion start_;
   ChosenClosure chosen_;

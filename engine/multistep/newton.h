@@ -1,6 +1,6 @@
 #pragma once
-// Newton's method. Equations in levels tell by the variable $del_Newton how far they are from being fulfilled;
-// a unit shock to it removes these errors, as far as a linear step can.
+// Newton's method. Equations in levels tell by the variable $del_Newton how far they are from being
+// fulfilled; a unit shock to it removes these errors, as far as a linear step can.
 
 #include <string_view>
 #include <vector>
@@ -13,8 +13,8 @@ class EquationErrors : public EquationSystem {
   explicit EquationErrors(int variable);
   void receive(int equation, int variable, std::span<const Entry> entries) override;
 
-  /// Lists the equations whose errors are larger than the user cares for, and sums all up. when: the data that
-  /// they are worked out from.
+  /// Lists the equations whose errors are larger than the user cares for, and sums all up. when: the data
+  /// that they are worked out from.
   void kgrele(std::string_view when) const;
 
  private:

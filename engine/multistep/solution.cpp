@@ -3,6 +3,7 @@
 #include "multistep/solution.h"
 
 #include <algorithm>
+#include <span>
 
 #include "registry/rxinc1.h"
 #include "statements/storage.h"
@@ -21,6 +22,18 @@ std::vector<ResultVariable> resultVariables() {
 
 int componentsOf(const std::vector<ResultVariable>& variables) {
   return variables.empty() ? 0 : variables.back().start + variables.back().components;
+}
+
+SolutionParts shortened(const std::vector<ResultVariable>& variables, SolutionParts step, float part) {
+  for (Solution& solution : step) {
+    for (const ResultVariable& variable : variables) {
+      if (variable.type == 'n') continue;
+      const auto values = std::span(solution).subspan(static_cast<std::size_t>(variable.start),
+                                                      static_cast<std::size_t>(variable.components));
+      for (float& change : values) change *= part;
+    }
+  }
+  return step;
 }
 
 Solution kgcmpv(const std::vector<ResultVariable>& variables) {

@@ -21,6 +21,9 @@ struct ResultVariable {
 std::vector<ResultVariable> resultVariables();
 int componentsOf(const std::vector<ResultVariable>& variables);
 
+/// The results of a step with only a part of its shock: from the same data they are smaller by as much.
+SolutionParts shortened(const std::vector<ResultVariable>& variables, SolutionParts step, float part);
+
 /// The solution that stands in the arrays of the variables after the backsolves of a pass.
 Solution kgcmpv(const std::vector<ResultVariable>& variables);
 /// Puts a solution into these arrays, for formulas that read variables.

@@ -30,8 +30,11 @@ void readSubtotals() {
         *word);
     fail("E-Unexpected input in non-recovery mode");
   }
-  asked.subtotals = start == "ap" ? ComplementarityRun::Approximate : ComplementarityRun::Accurate;
-  say("\n (Subtotals will be calculated on {} run.)", start == "ap" ? "approximate" : "accurate");
+  if (asked.approximateRun && asked.accurateRun) {
+    asked.subtotals = start == "ap" ? ComplementarityRun::Approximate : ComplementarityRun::Accurate;
+  }
+  say("\n (Subtotals will be calculated on {} run.)",
+      asked.subtotals == ComplementarityRun::Approximate ? "approximate" : "accurate");
 }
 
 const Option statements[] = {

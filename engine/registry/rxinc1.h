@@ -38,7 +38,7 @@ inline int nvcstn = 0;
 inline Store<int> vcstn;              ///< sets of all arguments of all variables, end to end
 inline Store<char> vcstat;            ///< 'c' in the system, 'b' backsolved, 'o' omitted, 's' substituted out
 inline Store<char> vcpgch;            ///< 'y' when it has a size in this program
-inline Store<char> vctp;              ///< 'p' percentage change, 'c' change
+inline Store<char> vctp;              ///< 'p' percentage change, 'c' change, 'n' a change that is whole in every pass
 inline Store<int> vclev;              ///< coefficient that holds its levels values; 0 none, -1 constant in vclevc
 inline Store<std::string> vclevc;     ///< the constant levels value as text
 inline Store<int> ncsmvc;             ///< how many entries of csmvc belong to it
@@ -49,7 +49,7 @@ inline Store<int> colbf;              ///< component c of variable v is column c
 inline Store<char> smnd;              ///< 'y' when its submatrices are needed on this pass
 inline int numcvc = 0;                ///< variables in the system
 inline int numbvc = 0;                ///< variables in the system or backsolved
-inline Store<char> cvctp, bvctp;      ///< 'p' or 'c' for each of these, in order
+inline Store<char> cvctp, bvctp;      ///< the same for each of these, in order
 inline bool pgdsim = false;           ///< the model has equations: the program can simulate
 inline int totcol = 0;                ///< columns of the whole system: components of all variables in it
 

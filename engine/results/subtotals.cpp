@@ -32,16 +32,20 @@ void addApproximateRun(std::vector<Subtotal>& subtotals) {
 
 }  // namespace
 
-std::vector<Subtotal> uxuist() {
+std::vector<Subtotal> uxuist(bool again) {
   Routine here{"UXUIST"};
-  const Candidates exogenous{closure::exogenous, "exogenous"};
+  Candidates exogenous{closure::exogenous, "exogenous"};
+  if (again) {
+    giveBack("subtotal");
+    for (const int v : exogenous.components.variables()) exogenous.components.setAll(v);
+  }
   std::vector<Subtotal> subtotals;
   const char approximate = placeOfApproximateRun();
   if (approximate == 'f') addApproximateRun(subtotals);
   for (const Instruction* statement : takeAll({"subtotal"})) {
     say("\n SHOCKED VARIABLES DEFINING SUBTOTAL NUMBER {} \n", subtotals.size() + 1);
     DescribedChoice choice = cmchss(*statement, exogenous);
-    if (choice.components.total() == 0) {
+    if (choice.components.total() == 0 && !again) {
       say(" No exogenous components chosen to be summed over.");
       fail("E-Nothing summed over");
     }

@@ -12,5 +12,6 @@ struct Subtotal {
 };
 
 /// Reads the "subtotal" statements of the Command file, once the shocks are known. Every subtotal adds a
-/// right-hand side to each pass.
-std::vector<Subtotal> uxuist();
+/// right-hand side to each pass. again: they are read once more, for a subinterval in which other components
+/// may be exogenous; a choice may be empty then.
+std::vector<Subtotal> uxuist(bool again = false);

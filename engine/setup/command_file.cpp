@@ -135,6 +135,11 @@ std::vector<const Instruction*> takeAll(std::initializer_list<std::string_view> 
   return found;
 }
 
+void giveBack(std::string_view phrase) {
+  const std::vector<std::string> words = wordsOf(phrase);
+  for (Instruction& statement : ovcm::statements) statement.taken &= !begins(statement, words);
+}
+
 bool isGiven(std::string_view phrase) {
   return std::ranges::any_of(ovcm::statements, [words = wordsOf(phrase)](const Instruction& statement) {
     return !statement.taken && begins(statement, words);

@@ -62,6 +62,9 @@ const Instruction* cmgnck(std::string_view phrase);
 /// Every statement that begins with one of the phrases, in the order of the file, now taken.
 std::vector<const Instruction*> takeAll(std::initializer_list<std::string_view> phrases);
 
+/// Statements that begin with the phrase can be taken once more.
+void giveBack(std::string_view phrase);
+
 /// Whether a statement that nobody has taken begins with the phrase.
 bool isGiven(std::string_view phrase);
 

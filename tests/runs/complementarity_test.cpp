@@ -43,6 +43,8 @@ TEST_F(Quota, BindsWhenImportsReachIt) {
            {{50, 10, -10, -40}, 0, "method = midpoint ;\nsteps = 20 30 40 ;\n"},
            {{50, 10, -10, -40}, 0, "method = newton ;\nsteps = 1 ;\n"},
            {{50, 10, -10, -40}, 0, gragg + "complementarity redo_steps = no ;\n"},
+           {{50, 10, -10, -40}, 0, "method = euler ;\nsteps = 10 ;\ncomplementarity do_acc_run = no ;\n"},
+           {{50, 10, -10, -40}, 0, "method = newton ;\nsteps = 1 ;\ncomplementarity do_acc_run = no ;\n"},
            {{0, 0, 0, 0}, 1, gragg}}) {
     SolutionReader solution = simulate(QUOTA, commands(spending, limits, how));
     expectTruth(solution, spending, limits, how);
@@ -70,12 +72,47 @@ TEST_F(Quota, StatesAndSubtotalsAreKept) {
                                    "LB-PRE", "LB-POST"));
 }
 
+/// On the accurate run a bound that holds is a shock like others.
+TEST_F(Quota, SubtotalsOfTheAccurateRunAddUp) {
+  for (const int subintervals : {1, 3}) {
+    SolutionReader solution = simulate(
+        QUOTA,
+        commands({50, 10, -10, -40}, 0,
+                 filled("method = gragg ;\nsteps = 4 8 12 ;\nsubintervals = {} ;\ncomplementarity subtotals "
+                        "= accurate ;\nsubtotal %all = all ;\nsubtotal p_SPENT = spending ;\n"
+                        "subtotal p_RENT c_quota@E = held ;\n",
+                        subintervals)));
+    for (const char* variable : {"p_RENT", "p_IMPORTS"}) {
+      const auto whole = solution.results(variable), all = solution.results(variable, "001S"),
+                 spending = solution.results(variable, "002S"), held = solution.results(variable, "003S");
+      for (std::size_t g = 0; g < 4; ++g) {
+        EXPECT_NEAR(*all[g], *whole[g], 1e-4);
+        EXPECT_NEAR(*spending[g] + *held[g], *whole[g], 1e-4);
+      }
+    }
+    if (subintervals > 1) continue;
+    EXPECT_NEAR(*solution.results("p_RENT", "003S")[0], -20.580, 1e-3);
+  }
+}
+
+TEST_F(Quota, StatesMayDifferWhereBothHold) {
+  const Ending ending =
+      run(QUOTA, "run",
+          "exogenous p_SPENT p_PRICE p_LIMIT $del_Newton ;\nrest endogenous ;\nverbal "
+          "description = Quotas;\nshock p_SPENT = 20.00001 19.99999 0 0 ;\nmethod = gragg ;\n"
+          "steps = 2 4 6 ;\n");
+  EXPECT_EQ(ending.status, 0);
+  EXPECT_THAT(ending.told, testing::HasSubstr("states are sufficiently close to be ok."));
+}
+
 TEST_F(Quota, TellsWhatCannotBe) {
   const std::array<double, 4> spending{50, 10, -10, -40};
   const std::string gragg = "method = gragg ;\nsteps = 2 4 6 ;\n";
   for (const auto& [more, code] : {
-           std::pair{"swap p_RENT(\"tea\") = p_PRICE(\"tea\") ;\n",
-                     "E-Problem with closure/shocks and complementarities"},
+           std::pair{
+               "swap p_RENT(\"tea\") = p_PRICE(\"tea\") ;\n",
+               "variable p_RENT relevant to this complementarity must be endogenous.\n  However, 1 such "
+               "components are exogenous."},
            {"swap p_IMPORTS(\"tea\") = p_LIMIT(\"tea\") ;\n",
             "Complementarity quota(tea): Pre-step state is 1."},
            {"swap p_IMPORTS(\"tea\") = p_LIMIT(\"tea\") ;\nstructurally singular solve modified equations = "
