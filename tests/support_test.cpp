@@ -420,6 +420,7 @@ TEST_F(Support, ArithmeticProblemsEndTheRunOrWarn) {
   for (std::size_t at = 0; (at = shown.find("%%WARNING. Have enc", at)) != std::string::npos; ++at)
     ++headings;
   EXPECT_EQ(headings, 20u);
+  EXPECT_THAT(shown, HasSubstr("while calculating formula for coefficient \"V1PUR\"\n  at line 220"));
   EXPECT_THAT(shown, HasSubstr("There have been   25 arithmetic problems."));
   EXPECT_THAT(shown, HasSubstr("(There were        26 warnings.)"));
 }

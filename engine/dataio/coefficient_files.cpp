@@ -11,6 +11,7 @@
 #include "dataio/fields.h"
 #include "registry/rxinc1.h"
 #include "registry/rxinc5.h"
+#include "support/arithmetic.h"
 #include "support/clock.h"
 #include "support/failure.h"
 #include "support/names.h"
@@ -197,9 +198,11 @@ void writeValues(har::Writer& out, bool ofReports, bool updated) {
 /// one with the values after has too.
 void kgwavc() {
   Routine here{"KGWAVC"};
+  ovaprw("before calling subroutine KGWAVC");
   say("\n (Writing Average values of all Coefficients to AVC file.)");
   har::Reader slc(coefficientFiles.slc), udc(coefficientFiles.udc);
   har::Writer out = begin(coefficientFiles.avc, "when SL4 and AVC files created");
+  bool problem = false;
   const auto first = std::ranges::find(udc.headers(), firstHeader, &har::Header::name);
   for (const har::Header& found : std::ranges::subrange(first, udc.headers().end())) {
     const int c = ovctip(found.name).value_or(0);
@@ -214,11 +217,14 @@ void kgwavc() {
     std::ranges::transform(values.values, later.values, values.values.begin(), [](float a, float b) {
       return static_cast<float>((static_cast<double>(a) + static_cast<double>(b)) * 0.5);
     });
+    problem |= ovapsc("while working out average values", " of", [c] { return rxinc1::csnam(c); });
     har::Header header = found;
     header.longName = padded(rxinc1::csnam(c), 12) + "  (Average values)";
     out.reals(header, values.values);
   }
   out.close();
+  if (problem) fail("E-Arithmetic problem encountered during routine KGWAVC");
+  ovaprw("while updating coefficients in subroutine KGWAVC");
 }
 
 }  // namespace

@@ -6,6 +6,7 @@
 
 #include "registry/components.h"
 #include "registry/rxinc1.h"
+#include "support/arithmetic.h"
 #include "support/failure.h"
 #include "support/messages.h"
 
@@ -17,24 +18,24 @@ bool kgwnch(const ResultVariable& variable, int component, double before, double
   const double moved = std::abs(before) + std::abs(step);
   if (moved < 100 || std::abs(step * before) / 100 < 100 * moved) return false;
   const std::string& name = rxinc1::vcnam(variable.number);
-  say("%%WARNING. Should \"{}\" be a \"Variable (Change)\" in the Kelmar file?", name);
-  say("  [Warning generated from results for {}.]",
-      kgcvac(Quantity::Variable, variable.number, component + 1));
-  noteWarning("W-Should " + name + " be a Change variable?");
+  warn("W-Should " + name + " be a Change variable?",
+       "%%WARNING. Should \"{}\" be a \"Variable (Change)\" in the Kelmar file?\n"
+       "  [Warning generated from results for {}.]",
+       name, kgcvac(Quantity::Variable, variable.number, component + 1));
   return true;
 }
 
-void refuseUnlessFinite(const ResultVariable& variable, int component, float value, bool& problem) {
-  if (std::isfinite(value)) return;
-  say("%%Arithmetic problem while combining multistep solutions\n  for {}",
-      kgcvac(Quantity::Variable, variable.number, component + 1));
-  problem = true;
+/// Looks for a problem in the arithmetic of a component. True when it must end the run.
+bool failsIn(const ResultVariable& variable, int component) {
+  return ovapsc("while combining multistep solutions", " for",
+                [&] { return kgcvac(Quantity::Variable, variable.number, component + 1); });
 }
 
 }  // namespace
 
 void Calculation::kgcbsl(const SolutionParts& pass) {
   Routine here{"KGCBSL"};
+  ovaprw("before calling subroutine KGCBSL");
   ++pass_;
   if (pass_ == 1) {
     results_ = pass;
@@ -58,16 +59,18 @@ void Calculation::kgcbsl(const SolutionParts& pass) {
           change = smoothing ? (before + change - result) / 2 : before + 2 * change - result;
         }
         results_[part][i] = variable.type == 'n' ? pass[part][i] : static_cast<float>(result + change);
-        refuseUnlessFinite(variable, c, results_[part][i], problem);
+        problem |= failsIn(variable, c);
       }
     }
   }
   if (problem) fail("E-Arithmetic problem encountered during routine KGCBSL");
+  ovaprw("while combining solutions in subroutine KGCBSL");
 }
 
 void kgcbs2(const std::vector<ResultVariable>& variables, const Solution& whole, const Solution& subinterval,
             Solution& total) {
   Routine here{"KGCBS2"};
+  ovaprw("before combining subtotal solutions", "in subroutine KGCBS2");
   bool problem = false;
   for (const ResultVariable& variable : variables) {
     for (int c = 0; c < variable.components; ++c) {
@@ -83,8 +86,9 @@ void kgcbs2(const std::vector<ResultVariable>& variables, const Solution& whole,
         default:
           total[i] = subinterval[i];
       }
-      refuseUnlessFinite(variable, c, total[i], problem);
+      problem |= failsIn(variable, c);
     }
   }
   if (problem) fail("E-Arithmetic problem encountered during routine KGCBS2");
+  ovaprw("while combining solutions in subroutine KGCBS2");
 }

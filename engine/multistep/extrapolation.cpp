@@ -4,8 +4,12 @@
 
 #include <algorithm>
 #include <bit>
+#include <cfenv>
 #include <cmath>
 #include <cstdint>
+#include <utility>
+
+#include "support/messages.h"
 
 namespace extrapolation {
 namespace {
@@ -65,10 +69,27 @@ bool follows(float first, float second, float expected, float part) {
   return (first > 0 && low <= second && second <= high) || (first < 0 && high <= second && second <= low);
 }
 
+// As functions of their own, since the library's have one for each type.
+bool isFinite(float value) {
+  return std::isfinite(value);
+}
+bool isInfinite(float value) {
+  return std::isinf(value);
+}
+
+/// Once in a run.
+void warnOfOverflow() {
+  static bool isTold = false;
+  if (std::exchange(isTold, true)) return;
+  warn("W-Implied floating point overflow detected in routine KGNFA",
+       "\n %%Warning. Implied floating point overflow detected while extrapolating.");
+}
+
 }  // namespace
 
 int kgnfa(float a, float b) {
   if (a == b) return machineFigures;
+  if (!std::isfinite(a) || !std::isfinite(b)) return 0;
   const double reference = std::abs(b != 0 ? b : a), difference = std::abs(b - a);
   if (!(difference <= reference)) return 0;
   if (difference <= 0.5 * reference * 1e-6) return machineFigures;
@@ -79,6 +100,10 @@ int kgnfa(float a, float b) {
 }
 
 Verdict kgtds(const Calculations& calculations, const std::array<float, 3>& results, bool percentage) {
+  if (!std::ranges::all_of(results, isFinite)) {
+    if (std::ranges::any_of(results, isInfinite)) warnOfOverflow();
+    return {18, 0, 0};
+  }
   constexpr int most = machineFigures;
   const double n1 = fineness(calculations, 1), n2 = fineness(calculations, 2), n3 = fineness(calculations, 3);
   const auto [r1, r2, r3] = results;
@@ -121,6 +146,7 @@ Verdict kgtds(const Calculations& calculations, const std::array<float, 3>& resu
 double kgrex1(const Calculations& calculations, const std::array<float, 3>& results, int code) {
   const double r1 = results[0], r2 = results[1], r3 = results[2];
   if (code == 9 || code == 10 || code == 14 || code == 15) return (r1 + r2 + r3) / 3;
+  if (!isFinite(results[2])) std::feraiseexcept(FE_OVERFLOW);  // no line leads on from there
   if (code > 8) return r3;
   const double n1 = fineness(calculations, 1), n2 = fineness(calculations, 2), n3 = fineness(calculations, 3);
   const double spread = (n3 - n1) * (n2 - n1) * (n3 - n2);

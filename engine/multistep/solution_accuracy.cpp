@@ -7,6 +7,7 @@
 
 #include "registry/components.h"
 #include "setup/options.h"
+#include "support/arithmetic.h"
 #include "support/failure.h"
 #include "support/messages.h"
 #include "support/run_position.h"
@@ -102,6 +103,7 @@ Solution SolutionAccuracy::kgrext(std::span<const SolutionParts> made, std::size
   } else {
     say("\n (Extrapolating - Subtotal {}.)", part);
   }
+  ovaprw("before calling subroutine KGREXT");
   Solution extrapolated(made.front()[part].size());
   codes_.resize(extrapolated.size());
   bool problem = false;
@@ -118,12 +120,11 @@ Solution SolutionAccuracy::kgrext(std::span<const SolutionParts> made, std::size
           made.size() == 2 ? extrapolation::kgrex1(plan_.calculations, results[0], results[1])
                            : extrapolation::kgrex1(plan_.calculations, results,
                                                    part == 0 ? codes_[i] : codeOfPart(codes_[i])));
-      if (std::isfinite(extrapolated[i])) continue;
-      say("%%Arithmetic problem while extrapolating multistep solutions\n  for {}", name(i));
-      problem = true;
+      problem |= ovapsc("while extrapolating multistep solutions", " for", [&] { return name(i); });
     }
   }
   if (problem) fail("E-Arithmetic problem encountered during routine KGREXT");
+  ovaprw("while extrapolating in subroutine KGREXT");
   return extrapolated;
 }
 

@@ -3,13 +3,12 @@
 
 #include "multistep/updated_data.h"
 
-#include <cmath>
-
 #include "multistep/range_test.h"
 #include "registry/components.h"
 #include "registry/rxinc1.h"
 #include "registry/rxinc5.h"
 #include "registry/statement_file.h"
+#include "support/arithmetic.h"
 #include "support/failure.h"
 #include "support/messages.h"
 #include "support/run_position.h"
@@ -26,13 +25,13 @@ Store<int> fileOfCoefficient() {
   return file;
 }
 
-/// Extrapolates the values of one coefficient. False when some result is no number; the user has been told.
+/// Extrapolates the values of one coefficient. True when an arithmetic problem must end the run.
 bool extrapolate(int coefficient, const extrapolation::Calculations& calculations,
                  std::span<const DataVersion> made, std::vector<float>& values, AccuracyTally& tally) {
   values.resize(made.front().values(coefficient).size());
   std::array<const float*, 3> results{};
   for (std::size_t k = 0; k < made.size(); ++k) results[k] = made[k].values(coefficient).data();
-  bool isFinite = true;
+  bool problem = false;
   for (std::size_t i = 0; i < values.size(); ++i) {
     if (made.size() == 3) {
       const std::array three{results[0][i], results[1][i], results[2][i]};
@@ -42,12 +41,11 @@ bool extrapolate(int coefficient, const extrapolation::Calculations& calculation
     } else {
       values[i] = static_cast<float>(extrapolation::kgrex1(calculations, results[0][i], results[1][i]));
     }
-    if (std::isfinite(values[i])) continue;
-    say("%%Arithmetic problem while extrapolating to find updated values\n  of {}",
-        kgcvac(Quantity::Coefficient, coefficient, static_cast<std::int64_t>(i) + 1));
-    isFinite = false;
+    problem |= ovapsc("while extrapolating to find updated values", " of", [&] {
+      return kgcvac(Quantity::Coefficient, coefficient, static_cast<std::int64_t>(i) + 1);
+    });
   }
-  return isFinite;
+  return problem;
 }
 
 void showSummary(const AccuracyTally& tally, const char* title) {
@@ -81,19 +79,21 @@ AccuracyTally showSummaries(const Store<AccuracyTally>& files) {
 
 ExtrapolatedData kgudex(const extrapolation::Calculations& calculations, std::span<const DataVersion> made) {
   Routine here{"KGUDEX"};
+  ovaprw("before calling subroutine KGUDEX");
   if (made.size() == 1) return {made.front(), {}};
   say("\n (Beginning the update after the extrapolation.)");
   ExtrapolatedData result;
   result.data.values.resize(made.front().values.size());
   const Store<int> file = fileOfCoefficient();
   Store<AccuracyTally> files(rxinc5::numfl + 1);
-  bool isFinite = true;
+  bool problem = false;
   for (int c = 1; c <= result.data.values.size(); ++c) {
     if (made.front().values(c).empty()) continue;
-    isFinite &= extrapolate(c, calculations, made, result.data.values(c), files(file(c)));
+    problem |= extrapolate(c, calculations, made, result.data.values(c), files(file(c)));
     result.inRange &= kgcuv(c, result.data.values(c), Tested::Extrapolated);
   }
   result.accuracy = showSummaries(files);
-  if (!isFinite) fail("E-Arithmetic problem encountered during routine KGUDEX");
+  if (problem) fail("E-Arithmetic problem encountered during routine KGUDEX");
+  ovaprw("while updating coefficients in subroutine KGUDEX");
   return result;
 }

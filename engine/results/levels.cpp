@@ -6,6 +6,7 @@
 
 #include "registry/rxinc1.h"
 #include "statements/storage.h"
+#include "support/arithmetic.h"
 #include "support/failure.h"
 #include "support/names.h"
 #include "support/numbers.h"
@@ -30,6 +31,7 @@ Levels kgorlv(const std::vector<ResultVariable>& variables) {
 
 void kgfnlv(const std::vector<ResultVariable>& variables, const Solution& result, Levels& levels) {
   Routine here{"KGFNLV"};
+  ovaprw("before working out final levels values in routine KGFNLV");
   levels.after.resize(levels.before.size());
   std::size_t level = 0;
   for (const ResultVariable& variable : variables) {
@@ -41,4 +43,5 @@ void kgfnlv(const std::vector<ResultVariable>& variables, const Solution& result
           variable.type == 'p' ? static_cast<float>(before * (change / 100.0 + 1)) : before + change;
     }
   }
+  ovaprw("while working out final levels values in routine KGFNLV");
 }

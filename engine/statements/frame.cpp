@@ -180,9 +180,10 @@ void submatrix(const Pass& pass, const Facts& facts, const char* equationName, i
   Routine here{facts.routine};
   Entries entries(pass.keepZeros);
   compute(pass, facts, "sm", filled("submatrix for variable \"{}\"", facts.name),
-          filled(" in equation \"{}\"", equationName),
-          [&](Divisions& divide) { entriesOf(entries, divide); });
-  pass.system->receive(equation, variable, entries.all());
+          filled(" in equation \"{}\"", equationName), [&](Divisions& divide) {
+            entriesOf(entries, divide);
+            pass.system->receive(equation, variable, entries.all());  // where shocks multiply them
+          });
   if (pass.echo) pass.system->tellReceived();
 }
 

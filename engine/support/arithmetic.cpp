@@ -31,21 +31,26 @@ std::int64_t power(int base, int exponent) {
   return result;
 }
 
-/// Tells of the problems noted since the last check, if there are any. True when they should end the run; the
-/// text about when they arose is left to the caller's report when it is empty.
-bool ovapw3(std::string_view when, std::string_view where, std::string& problem) {
+/// What the running statement does, or its update.
+std::string doing(bool completingUpdate) {
+  return (completingUpdate ? "while completing " : "while calculating ") + aritherror::currentaction;
+}
+
+/// Tells of the problems noted since the last check, if there are any. True when they should end the run.
+/// ofStatement: the arithmetic error report follows then, which tells when they arose.
+bool ovapw3(std::string_view when, std::string_view where, std::string& problem, bool ofStatement = false) {
   if (!arithmeticProblem() && !ovbas1::intarithproblem) return false;
   problem = ovaprb();
   const int found = ++ovbas1::numberarithmeticproblemsfound;
   const bool fatal = ovbas1::arithmeticproblemfatal;
   if (fatal || found <= problemsShown) {
-    if (fatal && when.empty()) say("\n    Arithmetic error report\n    -----------------------");
+    if (fatal && ofStatement) say("\n    Arithmetic error report\n    -----------------------");
     if (fatal) {
       say("\n %% Have encountered the following arithmetic problem(s)\n   {}", problem);
     } else {
       say("\n %%WARNING. Have encountered the following arithmetic problem(s)\n   {}", problem);
     }
-    if (!when.empty()) {
+    if (!fatal || !ofStatement) {
       say(" This problem occurred \b {}", when);
       if (!where.empty()) say(" {}", where);
       ovmanref::manreftt("ovd9.7.4");
@@ -111,9 +116,15 @@ void ovaprw(std::string_view when, std::string_view where) {
   fail(filled("E-Arithmetic problem - {}", problem));
 }
 
-void ovaprw2(bool completingUpdate) {
+bool ovapw2(std::string_view when, std::string_view where) {
   std::string problem;
-  if (!ovapw3({}, {}, problem)) return;
+  return ovapw3(when, where, problem);
+}
+
+void ovaprw2(bool completingUpdate) {
+  if (!arithmeticProblem() && !ovbas1::intarithproblem) return;
+  std::string problem;
+  if (!ovapw3(doing(completingUpdate), aritherror::currentaction2, problem, true)) return;
   Routine here{"OVAPRW2"};
   aritherror::first = {};
   kgier(completingUpdate);

@@ -80,9 +80,18 @@ void ovaprw(std::string_view when, std::string_view where = {});
 /// warnings.
 void ovaprw2(bool completingUpdate = false);
 
+/// Looks for problems without ending the run. Answers whether they must end it.
+bool ovapw2(std::string_view when, std::string_view where);
+
 /// Whether the processor has noted a problem. Cheap enough for inner loops.
 inline bool arithmeticProblem() {
   return std::fetestexcept(FE_OVERFLOW | FE_DIVBYZERO | FE_INVALID) != 0;
+}
+/// Looks for a problem after each component of a long work, and names the component: "for x(food).". Answers
+/// whether the run must end when all of them are done.
+template <class Name>
+bool ovapsc(std::string_view when, std::string_view where, Name name) {
+  return arithmeticProblem() && ovapw2(when, std::string(where) + ' ' + name() + '.');
 }
 /// The names of the problems noted, which are forgotten; empty when there are none.
 std::string ovaprb();

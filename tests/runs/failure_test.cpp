@@ -11,6 +11,7 @@
 
 namespace {
 
+using testing::AllOf;
 using testing::HasSubstr;
 
 struct Mistake {
@@ -78,6 +79,26 @@ TEST_F(MarketTest, MistakesAreExplainedAndDamageNothing) {
     after.erase("run.dis.unfinished");         // what was shown before
     EXPECT_EQ(after, before) << text;
   }
+}
+
+/// What isn't touched by an overflow has its usual results.
+TEST_F(MarketTest, AnOverflowStaysWhereItHappens) {
+  const std::string huge = commands(
+      "shock side = 3E38 ;\nshock need = uniform 40 ;\nmethod = euler ;\nsteps = 2 4 6 ;\narithmetic problems = ");
+  SolutionReader solution = simulate(MARKET, huge + "warn ;\n");
+  for (const char* variable : {"p", "x"}) {
+    for (const float change : solution.changes(variable)) EXPECT_NEAR(change, 40, 1e-4);
+  }
+  EXPECT_THAT(contentOf("run.out"), HasSubstr("There have been    4 arithmetic problems."));
+  EXPECT_THAT(run(MARKET, "run", huge + "fatal ;\n").told,
+              AllOf(HasSubstr("while combining multistep solutions\n   for area."),
+                    HasSubstr("(E-Arithmetic problem encountered during routine KGCBSL)")));
+}
+
+TEST_F(EconomyRun, AnOverflowBelongsToItsOwnSubmatrix) {
+  makeEconomy();
+  EXPECT_THAT(run(PROGRAM, "run", commands("shock phi = 1e37 ;\nsteps = 2 4 6 ;\n")).told,
+              HasSubstr("This occurred doing submatrix for variable \"phi\",\n      in equation"));
 }
 
 TEST_F(MarketTest, ValuesOutOfRangeAreToldAtTheEnd) {
