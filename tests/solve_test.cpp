@@ -10,6 +10,7 @@
 #include <cmath>
 #include <filesystem>
 #include <limits>
+#include <map>
 #include <numeric>
 #include <random>
 #include <set>
@@ -94,6 +95,32 @@ std::vector<double> fullSolution(const LeftSide& left, const std::vector<float>&
   std::vector<double> solution(n);
   for (int i = 0; i < n; ++i) solution[i] = a[i][n] / a[i][i];
   return solution;
+}
+
+/// The rank of what is left without some rows and columns.
+int rankWithout(const LeftSide& left, const std::vector<int>& rows, const std::vector<int>& columns) {
+  const int n = left.size;
+  std::vector<std::vector<double>> a(n, std::vector<double>(n));
+  for (int k = 1; k <= left.value.size(); ++k) a[left.row(k) - 1][left.column(k) - 1] = left.value(k);
+  for (const int row : rows) a[row - 1].assign(n, 0);
+  for (auto& row : a) {
+    for (const int column : columns) row[column - 1] = 0;
+  }
+  int rank = 0;
+  for (int j = 0; j < n; ++j) {
+    int pivot = rank;
+    for (int i = rank; i < n; ++i) {
+      if (std::abs(a[i][j]) > std::abs(a[pivot][j])) pivot = i;
+    }
+    if (rank == n || std::abs(a[pivot][j]) < 1e-5) continue;
+    std::swap(a[pivot], a[rank]);
+    for (int i = rank + 1; i < n; ++i) {
+      const double factor = a[i][j] / a[rank][j];
+      for (int k = j; factor != 0 && k < n; ++k) a[i][k] -= factor * a[rank][k];
+    }
+    ++rank;
+  }
+  return rank;
 }
 
 class Random {
@@ -283,6 +310,55 @@ TEST(Solve, NamesWhatHasNoPivot) {
   }
 }
 
+/// Makes a row the sum of two others.
+void addUp(LeftSide& left, int row, int one, int other) {
+  std::map<int, float> sum;
+  const LeftSide old = std::exchange(left, LeftSide{.size = left.size, .row = {}, .column = {}, .value = {}});
+  const auto add = [&left](int at, int column, float value) {
+    left.row.push_back(at);
+    left.column.push_back(column);
+    left.value.push_back(value);
+  };
+  for (int k = 1; k <= old.value.size(); ++k) {
+    if (old.row(k) == one || old.row(k) == other) sum[old.column(k)] += old.value(k);
+    if (old.row(k) != row) add(old.row(k), old.column(k), old.value(k));
+  }
+  for (const auto& [column, value] : sum) add(row, column, value);
+}
+
+TEST(Solve, RefusesWhatOnlyRoundingCanSolveAndNamesIt) {
+  int singular = 0, refused = 0;
+  for (unsigned seed = 1; seed <= 500; ++seed) {
+    SCOPED_TRACE(seed);
+    Random random(seed);
+    const int size = 8 + random.below(60);
+    LeftSide left = random.system(size, 2 + random.below(size), 1 + random.below(4));
+    const int sums = seed % 2 == 0 ? 0 : 1 + random.below(2);
+    const std::vector<int> rows = random.order(size);
+    for (int k = 0; k < sums; ++k) addUp(left, rows[3 * k], rows[3 * k + 1], rows[3 * k + 2]);
+    std::vector<int> equations, variables;
+    const SystemNames named{[&](int row) { return equations.push_back(row), "equation"; },
+                            [&](int column) { return variables.push_back(column), "variable"; },
+                            {}};
+    std::vector<float> right = random.column(size);
+    Simulation run;
+    const SolveReport report = kgsim(left, {right}, run.settings, named, run.memory);
+    if (sums == 0) {
+      EXPECT_FALSE(report.singular);
+      continue;
+    }
+    // Now and then the sums leave a row or column without its place, which is another failure.
+    if (report.singular && report.failure != "E-LHS numerically singular") continue;
+    ++singular;
+    if (!report.singular) continue;
+    ++refused;
+    EXPECT_EQ(equations.size(), variables.size());
+    EXPECT_EQ(rankWithout(left, equations, variables), size - static_cast<int>(variables.size()));
+  }
+  EXPECT_GT(singular, 150);
+  EXPECT_GE(refused, singular * 0.95);
+}
+
 TEST(Solve, FindsEverySingularFullMatrix) {
   for (unsigned seed = 1; seed <= 20; ++seed) {
     Random random(seed);
@@ -395,6 +471,32 @@ TEST(Solve, StartsAfreshWhenKnownPivotsBecomeTooSmall) {
   EXPECT_LT(backwardError(left, right, run.solve(left, right)), 1e-6);
   EXPECT_FALSE(run.report.singular);
   EXPECT_FALSE(run.report.reused);
+}
+
+TEST(Solve, GivesUpKnownPivotsThatCostAccuracy) {
+  int givenUp = 0;
+  for (unsigned seed = 1; seed <= 1500; ++seed) {
+    SCOPED_TRACE(seed);
+    Random random(seed);
+    const int size = 10 + random.below(60);
+    LeftSide left = random.system(size, 2 + random.below(size), 1 + random.below(4));
+    Simulation run;
+    run.settings.fullDensity = seed % 2 == 0 ? 0.6F : 2.0F;
+    run.solve(left, random.column(size));
+    for (float& value : left.value) value *= std::pow(10.0F, -0.03F * static_cast<float>(random.below(100)));
+    const std::vector<float> right = random.column(size);
+    const std::vector<double> expected = fullSolution(left, right);
+    const std::vector<float> solution = run.solve(left, right);
+    if (run.report.singular) continue;
+    givenUp += run.report.reused ? 0 : 1;
+    double largest = 0, difference = 0;
+    for (int i = 0; i < size; ++i) {
+      largest = std::max(largest, std::abs(expected[i]));
+      difference = std::max(difference, std::abs(solution[i] - expected[i]));
+    }
+    EXPECT_LT(difference, 1e-2 * largest);
+  }
+  EXPECT_GT(givenUp, 0);
 }
 
 TEST(Solve, WarnsOfWhatCannotBeAccurate) {

@@ -34,10 +34,8 @@ class Columns {
     if (s_.settings.refine) {
       for (auto* list : {&next_, &largest_}) allocation::resize(*list, size());
     }
-    if (s_.settings.refine || s_.settings.warn) {
-      allocation::resize(left_, size());
-      allocation::resize(sum_, size());
-    }
+    allocation::resize(left_, size());
+    allocation::resize(sum_, size());
   }
 
   void solve(std::span<const std::span<float>> columns) {
@@ -45,24 +43,23 @@ class Columns {
     std::fill(right_.begin(), right_.end(), 0.0F);
     for (int c = 0; c < count_; ++c) {
       for (int i = 0; i < s_.size(); ++i) {
-        // The equations hold the shocked part on the left as well.
-        right_[at(i, c)] = s_.rowFactor.empty() ? -columns[c][i] : -columns[c][i] * s_.rowFactor[i];
+        right_[at(i, c)] = -columns[c][i];  // the equations hold the shocked part on the left as well
       }
     }
     solution_ = right_;
-    lu::solve<Width>(factors_, solution_.data(), s_.settings.transpose);
+    useFactors(solution_);
     if (s_.settings.refine && s_.settings.refinements > 0) refine();
   }
 
   void copyTo(int c, std::span<float> column) const {
-    for (int i = 0; i < s_.size(); ++i) {
-      column[i] = s_.columnFactor.empty() ? solution_[at(i, c)] : solution_[at(i, c)] * s_.columnFactor[i];
-    }
+    for (int i = 0; i < s_.size(); ++i) column[i] = solution_[at(i, c)];
   }
 
   void warnOfChanges(int c, const std::string& label) const;
   /// Sums up the terms of all equations, for the reports that follow.
   void checkEquations();
+  /// After that: whether what is left of the equations is no more than rounding leaves.
+  bool fits() const;
   int warnOfEquations(int c, const std::string& label) const;
 
  private:
@@ -77,12 +74,24 @@ class Columns {
     return static_cast<std::size_t>(i) * Width + static_cast<std::size_t>(c);
   }
 
+  void multiply(std::vector<float>& values, const std::vector<float>& factors) const {
+    for (std::size_t i = 0; i < factors.size(); ++i) {
+      for (int c = 0; c < Width; ++c) values[at(static_cast<int>(i), c)] *= factors[i];
+    }
+  }
+  /// Solves in place. The factors are those of the scaled equations.
+  void useFactors(std::vector<float>& values) const {
+    multiply(values, s_.rowFactor);
+    lu::solve<Width>(factors_, values.data(), s_.settings.transpose);
+    multiply(values, s_.columnFactor);
+  }
+
   /// What is left of every equation.
   void findLeft(const std::vector<float>& solution) {
     std::copy(right_.begin(), right_.end(), sum_.begin());
     const int* row = s_.left.row.data();
     const int* column = s_.left.column.data();
-    const float* value = s_.value();
+    const float* value = s_.left.value.data();
     for (int k = 0; k < s_.entries(); ++k) {
       double* sum = &sum_[at(row[k] - 1, 0)];
       const float* x = &solution[at(column[k] - 1, 0)];
@@ -103,7 +112,7 @@ class Columns {
         goOn = goOn || !progress[c].done;
       }
       if (!goOn) return;
-      lu::solve<Width>(factors_, left_.data(), s_.settings.transpose);
+      useFactors(left_);
       for (int c = 0; c < count_; ++c) {
         if (progress[c].done) continue;
         for (int i = 0; i < s_.size(); ++i) {
@@ -153,8 +162,7 @@ void Columns<Width>::warnOfChanges(int c, const std::string& label) const {
   if (!s_.settings.refine || s_.settings.refinements == 0) return;
   int warnings = 0;
   for (int j = 0; j < s_.size(); ++j) {
-    const float scale = s_.columnFactor.empty() ? 1 : s_.columnFactor[j];
-    const float result = solution_[at(j, c)] * scale, candidate = largest_[at(j, c)] * scale;
+    const float result = solution_[at(j, c)], candidate = largest_[at(j, c)];
     if (result == 0) continue;
     const double lost = std::log10(static_cast<double>(candidate) / std::abs(result));
     if (lost < 3) continue;
@@ -192,7 +200,7 @@ void Columns<Width>::checkEquations() {
   allocation::assign(solved_, size(), 0.0F);
   const int* row = s_.left.row.data();
   const int* column = s_.left.column.data();
-  const float* value = s_.value();
+  const float* value = s_.left.value.data();
   for (int k = 0; k < s_.entries(); ++k) {
     if (value[k] == 0) continue;
     float* terms = &terms_[at(row[k] - 1, 0)];
@@ -203,6 +211,20 @@ void Columns<Width>::checkEquations() {
       solved[c] = std::max(solved[c], std::abs(x[c]));
     }
   }
+}
+
+template <int Width>
+bool Columns<Width>::fits() const {
+  const double most = s_.settings.refine ? 1e-6 : 1e-3;
+  for (int c = 0; c < count_; ++c) {
+    double rest = 0, all = 0;
+    for (int i = 0; i < s_.size(); ++i) {
+      rest += std::abs(left_[at(i, c)]);
+      all += std::abs(right_[at(i, c)]) + terms_[at(i, c)];
+    }
+    if (!(rest <= most * all)) return false;
+  }
+  return true;
 }
 
 template <int Width>
@@ -230,14 +252,12 @@ int Columns<Width>::warnOfEquations(int c, const std::string& label) const {
   return warnings;
 }
 
-/// The columns of one multi-step calculation: the whole shock and its subtotals.
 template <int Width>
-int solveBlock(const PassSystem& system, const lu::Factors& factors,
-               std::span<const std::span<float>> columns) {
+bool solveAll(const PassSystem& system, const lu::Factors& factors, std::span<const std::span<float>> columns,
+              SolveReport& report) {
   Routine here{"KGS1C"};
   const float start = ovcpu();
   const bool single = columns.size() == 1;
-  int inaccurate = 0;
   Columns<Width> work(system, factors);
   for (std::size_t first = 0; first < columns.size(); first += Width) {
     const auto some = columns.subspan(first, std::min<std::size_t>(Width, columns.size() - first));
@@ -250,10 +270,12 @@ int solveBlock(const PassSystem& system, const lu::Factors& factors,
     if (system.settings.reportTimes && single)
       say(" [CPU time for MA48C/MA28I is {} seconds.]", ovcpu() - start);
     const float checking = ovcpu();
-    if (system.settings.warn) work.checkEquations();
+    const bool judges = report.reused && first == 0;
+    if (system.settings.warn || judges) work.checkEquations();
+    if (judges && !work.fits()) return false;
     for (int c = 0; c < static_cast<int>(some.size()); ++c) {
       work.warnOfChanges(c, label(c));
-      if (system.settings.warn) inaccurate += work.warnOfEquations(c, label(c));
+      if (system.settings.warn) report.inaccurate += work.warnOfEquations(c, label(c));
       work.copyTo(c, some[static_cast<std::size_t>(c)]);
     }
     if (system.settings.reportTimes && single && system.settings.warn) {
@@ -264,16 +286,17 @@ int solveBlock(const PassSystem& system, const lu::Factors& factors,
   if (system.settings.reportTimes && !single) {
     say(" [CPU time for solving all RH sides is {} seconds.]", ovcpu() - start);
   }
-  return inaccurate;
+  return true;
 }
 
 }  // namespace
 
-void solveColumns(const PassSystem& system, const lu::Factors& factors, const RightSides& right,
+bool solveColumns(const PassSystem& system, const lu::Factors& factors, const RightSides& right,
                   SolveReport& report) {
   Routine here{"KGS3C"};
   require(!right.empty(), "E-Unexpected number of RH sides");
-  report.inaccurate = right.size() == 1 ? solveBlock<1>(system, factors, right)
-                                        : solveBlock<lu::together>(system, factors, right);
-  say(" (Cumulative solution obtained.)");
+  const bool solved = right.size() == 1 ? solveAll<1>(system, factors, right, report)
+                                        : solveAll<lu::together>(system, factors, right, report);
+  if (solved) say(" (Cumulative solution obtained.)");
+  return solved;
 }

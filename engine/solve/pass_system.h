@@ -9,7 +9,8 @@
 #include "solve/lu/lu.h"
 #include "solve/solve.h"
 
-/// The left-hand side as it is solved: scaled when the user wants it.
+/// The left-hand side and, when the user wants the equations scaled, what its rows and columns are multiplied
+/// by before it is factorised. Whatever judges a solution works with the entries as they came.
 struct PassSystem {
   const LeftSide& left;
   const SolveSettings& settings;
@@ -19,7 +20,9 @@ struct PassSystem {
 
   int size() const { return left.size; }
   int entries() const { return left.value.size(); }
-  const float* value() const { return scaledValue.empty() ? left.value.data() : scaledValue.data(); }
+  const float* valueToFactorise() const {
+    return scaledValue.empty() ? left.value.data() : scaledValue.data();
+  }
 };
 
 /// Positions of a left-hand side and the pivots found for it.
@@ -46,6 +49,7 @@ struct SolverMemory::Content {
 };
 
 /// Names the variables that can't be solved for and the equations that have no use, both counted from zero.
+/// rank is the number of the others.
 void reportIdle(const PassSystem& system, int rank, const std::vector<int>& rows,
                 const std::vector<int>& columns);
 
@@ -56,8 +60,12 @@ bool reportEmpty(const PassSystem& system);
 /// left-hand side is explained to the user and noted in the report.
 void factorise(const PassSystem& system, SolverMemory::Content& memory, SolveReport& report);
 
-/// Solves all right-hand sides and warns of results and equations that aren't accurate.
-void solveColumns(const PassSystem& system, const lu::Factors& factors, const RightSides& right,
+/// The same without known pivots, after those that served have turned out not to fit.
+void factoriseAfresh(const PassSystem& system, SolverMemory::Content& memory, SolveReport& report);
+
+/// Solves all right-hand sides and warns of results and equations that aren't accurate. Solves nothing and
+/// returns false when known pivots have served and don't fit well enough.
+bool solveColumns(const PassSystem& system, const lu::Factors& factors, const RightSides& right,
                   SolveReport& report);
 
 /// Whether an equation is satisfied badly: its residual against the sum of the absolute values of all its

@@ -46,7 +46,7 @@ Sorted sortByColumn(const PassSystem& system) {
   for (int k = 0; k < entries; ++k) {
     const int place = next[column[k] - 1]++;
     matrix.row[place] = row[k] - 1;
-    matrix.value[place] = system.value()[k];
+    matrix.value[place] = system.valueToFactorise()[k];
     sorted.at[k] = place;
   }
   return sorted;
@@ -159,12 +159,24 @@ class Factorisation {
     say(" [KSTEPA={}, NPASSA={}]", kgpf1.solution(), kgpf1.passes);
     report_.reused = reuse();
     if (!report_.reused) analyse();
+    finish();
+  }
+
+  void runAfresh() {
+    std::feclearexcept(FE_ALL_EXCEPT);  // nothing of the attempt with known pivots is used
+    tellFailure(-7);
+    report_.reused = false;
+    analyse();
+    finish();
+  }
+
+ private:
+  void finish() {
     if (report_.singular) return;
     report_.blocks = static_cast<int>(memory_.factors.order.blocks.size());
     if (kgpf1.solution() == 1 && kgpf1.calculation == 1) memory_.first = memory_.latest;
   }
 
- private:
   bool mayReuse() const {
     if (memory_.latest == nullptr) return false;
     return memory_.fromFile || (system_.settings.reusePivots && kgpf1.solution() > 1);
@@ -186,16 +198,19 @@ class Factorisation {
     const bool good = outcome.rank == system_.size() && outcome.growth <= mostGrowth;
     if (!good || arithmeticProblem()) {
       std::feclearexcept(FE_ALL_EXCEPT);  // nothing of this attempt is used
-      say(" (For information only - reusing pivots unsuccessful. INFO(1) = {}.)",
-          outcome.rank < system_.size() ? 2 : -7);
-      say(" (Although reusing pivots was unsuccessful, we can continue the\n"
-          "  simulation by recomputing the LU decomposition from scratch.)");
+      tellFailure(outcome.rank < system_.size() ? 2 : -7);
       if (system_.settings.reportTimes)
         say("  [CPU time for (unsuccessful) MA48B is {} seconds.]", ovcpu() - start);
       return false;
     }
     if (system_.settings.reportTimes) say(" [CPU time for MA48B is {} seconds.]", ovcpu() - start);
     return true;
+  }
+
+  static void tellFailure(int code) {
+    say(" (For information only - reusing pivots unsuccessful. INFO(1) = {}.)", code);
+    say(" (Although reusing pivots was unsuccessful, we can continue the\n"
+        "  simulation by recomputing the LU decomposition from scratch.)");
   }
 
   /// The usual case: the positions of the last pass, entry by entry, and factors laid out for them.
@@ -268,20 +283,24 @@ class Factorisation {
     factoriseFresh();
   }
 
-  lu::Analysis findPivots(const lu::Matrix& pattern) const {
+  lu::Controls controls() const {
     const SolveSettings& settings = system_.settings;
     lu::Controls controls;
     controls.threshold = std::clamp(settings.threshold, 0.01F, 1.0F);
     controls.fullDensity = settings.fullDensity;
     controls.searched = settings.searchedColumns;
     controls.everywhere = settings.markowitz;
+    return controls;
+  }
+
+  lu::Analysis findPivots(const lu::Matrix& pattern) const {
     const float start = ovcpu();
     const Moment began = now();
     ovaprw("before call to MA48A");
     say(" [Calling MA48AG.]");
-    lu::Analysis analysis = lu::analyse(pattern, controls);
+    lu::Analysis analysis = lu::analyse(pattern, controls());
     ovaprw("during call to MA48A");
-    if (settings.reportTimes) {
+    if (system_.settings.reportTimes) {
       say("  [CPU time for MA48A is {} seconds.]", ovcpu() - start);
       ovrelaps("  Elapsed time for MA48A is:", began);
     }
@@ -293,6 +312,9 @@ class Factorisation {
     say("   This indicates that either the exogenous/endogenous split is not");
     say("    appropriate or else there is an error in the model implementation.");
     say("   (Structural rank is {}.)", analysis.rank);
+    say("\n Structural rank is {}. Hence rank deficiency is {}.", analysis.rank,
+        system_.size() - analysis.rank);
+    ovmanref::manreftt("ovd3.15.1");
     singular("E-LHS structurally singular", analysis.rank, analysis.idleRows, analysis.idleColumns);
     report_.idleRows = std::move(analysis.idleRows);
     report_.idleColumns = std::move(analysis.idleColumns);
@@ -306,24 +328,36 @@ class Factorisation {
     const float start = ovcpu();
     say(" [Calling MA48BG.]");
     setValues();
-    const lu::Outcome outcome = lu::factorise(memory_.factors);
-    if (outcome.rank < system_.size()) {
-      std::feclearexcept(FE_ALL_EXCEPT);
-      say("\n  %% Left-hand-side matrix is NUMERICALLY singular.");
-      say("  (Numerical rank seems to be {}.)", outcome.rank);
-      singular("E-LHS numerically singular", outcome.rank, outcome.idleRows, outcome.idleColumns);
-      return;
-    }
+    lu::factorise(memory_.factors);
+    if (isSingular()) return;
     ovaprw("during call to MA48B");
     if (system_.settings.reportTimes) say(" [CPU time for MA48B is {} seconds.]", ovcpu() - start);
     say(" (Minimum size of MMNZ and MMNZ1 to allow LU decomposition by MA48 is {}.)",
         static_cast<std::int64_t>(memory_.factors.row.size()) + memory_.factors.entries());
   }
 
+  /// Whether the factors are nothing but rounding somewhere; tells the user where.
+  bool isSingular() {
+    std::fenv_t noticed;
+    std::feholdexcept(&noticed);
+    const bool sound = lu::isSound(memory_.factors);
+    std::fesetenv(&noticed);
+    if (sound) return false;
+    lu::Matrix matrix = memory_.latest->pattern;
+    for (const int place : memory_.factors.place) matrix.value.push_back(memory_.factors.value[place]);
+    const lu::Outcome deficiency = lu::findDeficiency(std::move(matrix), controls());
+    std::feclearexcept(FE_ALL_EXCEPT);
+    say("\n  %% Left-hand-side matrix is NUMERICALLY singular.");
+    say("  (Numerical rank seems to be {}.)", deficiency.rank);
+    singular("E-LHS numerically singular", deficiency.rank, deficiency.idleRows, deficiency.idleColumns);
+    return true;
+  }
+
   void singular(const char* code, int rank, const std::vector<int>& rows, const std::vector<int>& columns) {
     report_.singular = true;
     report_.failure = code;
     const bool transpose = system_.settings.transpose;
+    ovmanref::manreftt("ovd3.15.2");
     reportIdle(system_, rank, transpose ? columns : rows, transpose ? rows : columns);
     memory_.latest = memory_.laidOut = nullptr;
     memory_.factors = {};
@@ -355,7 +389,7 @@ class Factorisation {
   void setValues() {
     std::vector<float>& value = memory_.factors.value;
     if (value.size() > memory_.place.size()) std::fill(value.begin(), value.end(), 0.0F);
-    const float* entry = system_.value();
+    const float* entry = system_.valueToFactorise();
     for (int place : memory_.place) value[place] = *entry++;
   }
 
@@ -369,4 +403,8 @@ class Factorisation {
 
 void factorise(const PassSystem& system, SolverMemory::Content& memory, SolveReport& report) {
   Factorisation(system, memory, report).run();
+}
+
+void factoriseAfresh(const PassSystem& system, SolverMemory::Content& memory, SolveReport& report) {
+  Factorisation(system, memory, report).runAfresh();
 }

@@ -17,8 +17,6 @@ void referToSingularity() {
 
 void reportIdle(const PassSystem& system, int rank, const std::vector<int>& rows,
                 const std::vector<int>& columns) {
-  say("\n Structural rank is {}. Hence rank deficiency is {}.", rank, system.size() - rank);
-  referToSingularity();
   if (columns.size() == 1) {
     say("\n If the equations were used to solve for the other\n"
         "  {} endogenous variables, then it would not be possible\n"

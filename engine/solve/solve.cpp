@@ -134,8 +134,11 @@ SolveReport kgsim(const LeftSide& left, const RightSides& right, const SolveSett
   if (settings.scale) scale(system);
   if (settings.transpose) say(" [Have formed transpose of LHS matrix.]");
   factorise(system, memory.content(), report);
+  if (!report.singular && !solveColumns(system, memory.content().factors, right, report)) {
+    factoriseAfresh(system, memory.content(), report);
+    if (!report.singular) solveColumns(system, memory.content().factors, right, report);
+  }
   if (report.singular) return report;
-  solveColumns(system, memory.content().factors, right, report);
   memory.content().rowFactor = std::move(system.rowFactor);
   memory.content().columnFactor = std::move(system.columnFactor);
   report.size = compareSolution(right.front(), memory);

@@ -115,6 +115,13 @@ Outcome factorise(Factors& factors);
 /// to swap. Columns without a pivot are listed. Returns the rank.
 int factoriseFull(int size, float* matrix, int* swap, std::vector<int>& idleColumns);
 
+/// Whether the factors find a solution that is known. Those of a singular matrix don't.
+bool isSound(const Factors& factors);
+
+/// The rows and columns that keep a matrix from being solved, in pairs: what is left without them can be
+/// solved. factors are those that aren't sound.
+Outcome findDeficiency(Matrix matrix, const Controls& controls);
+
 /// Right-hand sides that are solved together when there is more than one.
 constexpr int together = 8;
 
