@@ -136,4 +136,18 @@ TEST_P(Units, ChangeNoResultInPercent) {
 
 INSTANTIATE_TEST_SUITE_P(OfMoney, Units, testing::Values(1e-6F, 1e3F, 1e6F));
 
+/// With real wages fixed instead of the exchange rate, all prices could have any level.
+TEST_F(EconomyRun, IsRefusedWhenNothingMeasuresPrices) {
+  makeEconomy();
+  const std::string steps = "method = euler ;\nsteps = 1 ;\nshock t0imp = uniform -1 ;\n";
+  simulate(PROGRAM, commands("swap phi = p3tot ;\n" + steps));
+  const Ending open = run(PROGRAM, "open", commands("swap phi = realwage ;\n" + steps));
+  EXPECT_EQ(open.status, 1);
+  for (const char* text : {"NUMERICALLY singular", "variable \"p3tot\"", "Equation \"E_realwage\"",
+                           "E-LHS numerically singular"}) {
+    EXPECT_THAT(open.told, testing::HasSubstr(text));
+  }
+  EXPECT_THAT(open.told, testing::Not(testing::HasSubstr("Structural")));
+}
+
 }  // namespace
