@@ -119,7 +119,7 @@ int factoriseFull(int size, float* matrix, int* swap, std::vector<int>& idleColu
 bool isSound(const Factors& factors);
 
 /// The rows and columns that keep a matrix from being solved, in pairs: what is left without them can be
-/// solved. factors are those that aren't sound.
+/// solved.
 Outcome findDeficiency(Matrix matrix, const Controls& controls);
 
 /// Right-hand sides that are solved together when there is more than one.
