@@ -67,7 +67,7 @@ void addSet(const std::string& name, const std::string& label, const std::vector
   rxinc5::stelhd.push_back("");
   rxinc5::stelfn.push_back(0);
   rxinc5::stistm.push_back("");
-  rxinc5::stisin.push_back(0);
+  rxinc5::stist.push_back(0);
 }
 
 void addSubset(int small, int big, const std::vector<int>& positions) {

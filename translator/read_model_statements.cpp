@@ -5,6 +5,7 @@
 #include <algorithm>
 #include <set>
 
+#include "parser/registration.h"
 #include "support/messages.h"
 
 using namespace language;
@@ -68,7 +69,7 @@ void ModelReader::modelName() {
 }
 
 void ModelReader::setName() {
-  qualifiers({"postsim"});
+  setQualifiers();
   const std::size_t position = scanner_.position();
   SetDeclaration set;
   set.name = newName(names::set);
@@ -88,8 +89,8 @@ void ModelReader::definedSet() {
       statement.zeroDivide = zeroDivide_;
       uncheckedMappings(statement, position);
     } else if (statement.kind == Statement::Kind::Set) {
-      const int rankedBy = numbered(model_.sets, statement.number).rankedBy;
-      if (rankedBy > 0) requireValues(rankedBy, position);
+      for (const int used : parametersOf(numbered(model_.sets, statement.number)))
+        requireValues(used, position);
     }
   }
 }
@@ -128,12 +129,13 @@ void ModelReader::declare(CoefficientDeclaration coefficient, const Token& name)
 }
 
 void ModelReader::coefficient() {
-  const auto words = qualifiers({"integer", "real", "postsim"});
+  const auto words = qualifiers({"integer", "real", "parameter", "postsim"});
   std::vector<Index> indices;
   ExpressionReader(model_, scanner_, indices).quantifiers();
   CoefficientDeclaration coefficient;
   coefficient.type = has(words, "integer") ? 'i' : 'r';
   coefficient.postSimulation = inPostSimulation_ || has(words, "postsim");
+  if (has(words, "parameter")) coefficient.levelsOf = 0;
   const Token name = scanner_.peek();
   newName(names::coefficient);
   coefficient.sets = declaredSets(indices, name);
@@ -343,6 +345,9 @@ void ModelReader::formula() {
   assignment(statement, false);
   end();
   auto& coefficient = numbered(model_.coefficients, statement.number);
+  if (coefficient.levelsOf == 0 && !statement.initial && !coefficient.postSimulation)
+    throw Complaint{position, filled("'{}' is a parameter: only an initial formula can give it values.",
+                                     coefficient.name)};
   statement.postSimulation = coefficient.postSimulation;
   coefficient.initial = coefficient.initial || statement.initial;
   statement.zeroDivide = zeroDivide_;
@@ -419,6 +424,8 @@ void ModelReader::update() {
   end();
   auto& coefficient = numbered(model_.coefficients, statement.number);
   if (coefficient.updated) throw Complaint{position, filled("'{}' is updated already.", coefficient.name)};
+  if (coefficient.levelsOf == 0)
+    throw Complaint{position, filled("'{}' is a parameter and can't be updated.", coefficient.name)};
   coefficient.updated = true;
   place(statement);
   model_.updates.push_back(std::move(statement));

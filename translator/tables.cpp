@@ -202,10 +202,8 @@ std::vector<int> usedBy(const language::Model& model, const Statement& statement
     case Kind::Write:
     case Kind::Display:
       return {language::quantityNumber(statement)};
-    case Kind::Set: {
-      const int ranking = numbered(model.sets, statement.number).rankedBy;
-      return ranking > 0 ? std::vector<int>{ranking} : std::vector<int>{};
-    }
+    case Kind::Set:
+      return language::parametersOf(numbered(model.sets, statement.number));
     case Kind::Formula:
     case Kind::Assertion:
     case Kind::SetFormula: {

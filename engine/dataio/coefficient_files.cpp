@@ -49,7 +49,7 @@ struct InformationRow {
 const InformationRow setRows[] = {
     {"SZUB", "SZUB", Length::Sets, &rxinc5::szub},
     {"SSZ ", "SSZ - set sizes", Length::Sets, &rxinc5::ssz},
-    {"SIST", "STIST - intertemporal set start positions", Length::Sets, &rxinc5::stisin},
+    {"SIST", "STIST - intertemporal set start positions", Length::Sets, &rxinc5::stist},
     {"STNM", "STNM - set names", Length::Sets, &rxinc5::stnm, 12},
     {"STTP", "STTP - set types: i (intertemporal) or n (non-intertemporal)", Length::Sets, &rxinc5::sttp},
     {"STIM", "STISTM - intertemporal set element stems", Length::Sets, &rxinc5::stistm, 6},

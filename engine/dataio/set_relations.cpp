@@ -5,6 +5,7 @@
 #include "registry/elements.h"
 #include "registry/rxinc1.h"
 #include "registry/rxinc5.h"
+#include "registry/set_expression.h"
 #include "registry/statement_file.h"
 #include "registry/subsets.h"
 #include "statements/storage.h"
@@ -66,6 +67,44 @@ void kgssen(const axs::SubsetStatement& s) {
   }
 }
 
+void tellNotWithin(const axs::SubsetStatement& s, std::string_view which) {
+  say("\n The {} element of '{}' is not in '{}'.", which, s.smallName, s.bigName);
+}
+
+/// Periods lie side by side in each set that holds them. With a stem their numbers tell where, else their
+/// names.
+void kgiss(const axs::SubsetStatement& s) {
+  Routine here{"KGISS"};
+  using namespace rxinc5;
+  if (stistm(s.small).empty() || stistm(s.big).empty()) {
+    kgssel(s.subset, s.small, s.big);
+    const int size = ssz(s.small);
+    if (size < 2 || positionInBigSet(s.subset, size) - positionInBigSet(s.subset, 1) == size - 1) return;
+    say("\n The elements of '{}' don't stand side by side in '{}'.", s.smallName, s.bigName);
+    fail("E-Not a subset");
+  }
+  const int offset = stist(s.small) - stist(s.big);
+  const bool beginsLater = offset >= 0, endsEarlier = offset + ssz(s.small) <= ssz(s.big);
+  if (!beginsLater) tellNotWithin(s, "first");
+  if (!endsEarlier) tellNotWithin(s, "last");
+  if (ssz(s.small) > 0 && !(beginsLater && endsEarlier)) fail("E-Not a subset");
+  int entry = reserveSubsetMap(s.subset, s.small);
+  for (int i = 1; i <= ssz(s.small); ++i) rxinc6::ssmp(entry++) = offset + i;
+}
+
+/// What remains of a set when one that lies in it by numbers is taken away, in the order of the whole.
+void kgssc(const axs::SubsetStatement& s) {
+  Routine here{"KGSSC"};
+  const int removed = termsOf(s.small).back();
+  std::vector<bool> stays(static_cast<std::size_t>(rxinc5::ssz(s.big)), true);
+  for (const int position : positionsIn(removed, s.big))
+    stays[static_cast<std::size_t>(position - 1)] = false;
+  int entry = reserveSubsetMap(s.subset, s.small);
+  for (int i = 1; i <= rxinc5::ssz(s.big); ++i) {
+    if (stays[static_cast<std::size_t>(i - 1)]) rxinc6::ssmp(entry++) = i;
+  }
+}
+
 View mappingValues(int mapping) {
   const View view = ssctp(mapping);
   require(view.type == 'i', "E-A set mapping must hold whole numbers");
@@ -84,7 +123,9 @@ void kgniss(const Pass& pass, const axs::SubsetStatement& s) {
   if (pass.echo) say("'{}' as a subset of '{}'", s.smallName, s.bigName);
   if (s.kind == 'f') return;  // The SET statement has made the map.
   if (s.kind == 'n') return kgssen(s);
+  if (s.kind == 'C') return kgssc(s);
   require(s.kind == 'e', "E-Unexpected SSTP");
+  if (rxinc5::sttp(s.small) == 'i') return kgiss(s);
   kgssel(s.subset, s.small, s.big);
 }
 

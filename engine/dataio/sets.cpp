@@ -10,6 +10,7 @@
 #include "dataio/data_files.h"
 #include "registry/elements.h"
 #include "registry/kgbas1.h"
+#include "registry/rxinc1.h"
 #include "registry/rxinc5.h"
 #include "registry/set_expression.h"
 #include "registry/statement_file.h"
@@ -24,6 +25,7 @@ namespace {
 
 using Names = std::vector<std::string>;
 constexpr std::size_t longestName = 12;
+constexpr std::int64_t mostElements = 1'000'000;
 
 Names namesOf(int set) {
   const std::span<const std::string> names = elementNames(set);
@@ -182,12 +184,67 @@ Names kgelpr(int setA, int setB) {
   return pairs;
 }
 
+void checkSize(const std::string& set, std::int64_t size) {
+  if (size <= mostElements) return;
+  say("\n %% Set '{}' would have {} elements.\n  At most {} are allowed.", set, size, mostElements);
+  fail("E-Set too large");
+}
+
+int valueOf(int parameter) {
+  return parameter > 0 ? ssctp(parameter).integers()[0] : 0;
+}
+
+/// The size that a parameter, the set's origin or the statement itself gives.
+int sizeWithoutNames(const axs::SetStatement& s) {
+  if (s.derivation == 'p') {
+    const std::int64_t size = static_cast<std::int64_t>(rxinc5::ssz(s.setA)) * rxinc5::ssz(s.setB);
+    checkSize(s.name, size);
+    return static_cast<int>(size);
+  }
+  if (s.derivation == 'e') {  // a set taken away from another
+    const std::span<const int> terms = termsOf(s.set);
+    return rxinc5::ssz(terms.front()) - rxinc5::ssz(terms.back());
+  }
+  if (s.sizeFrom != 'c') return s.largest;
+  const int size = valueOf(s.sizeCoefficient);
+  if (size >= 0) return size;
+  say("\n %% Set '{}' can't have {} elements.\n  This is the value of coefficient '{}'.", s.name, size,
+      rxinc1::csnam(s.sizeCoefficient));
+  fail("E-Set size should not be negative");
+}
+
+/// Names from a first period to a last one; none when the first comes after the last.
+Names namesOfPeriods(const axs::SetStatement& s) {
+  const std::int64_t first = static_cast<std::int64_t>(s.first) + valueOf(s.firstCoefficient),
+                     last = static_cast<std::int64_t>(s.last) + valueOf(s.lastCoefficient);
+  checkSize(s.name, last - first + 1);
+  rxinc5::stist(s.set) = static_cast<int>(first);
+  if (first > last) return {};
+  Names names = periodNames(s.stem, static_cast<int>(first), static_cast<int>(last));
+  if (!names.empty()) return names;
+  say("\n %% The names of the elements of set '{}' would be too long,\n  from {}{} to {}{}.", s.name, s.stem,
+      first, s.stem, last);
+  fail("E-ISTEM too long");
+}
+
+/// Periods lose the brackets in their names when they become elements of an ordinary set.
+Names copyNames(const axs::SetStatement& s) {
+  const bool wasPeriods = rxinc5::sttp(s.setA) == 'i', isPeriods = s.type == 'i';
+  if (wasPeriods != isPeriods) {
+    say("  [Converting {} set to {}]", wasPeriods ? "intertemporal" : "non-intertemporal",
+        isPeriods ? "intertemporal" : "non-intertemporal");
+  }
+  return copiedNames(elementNames(s.setA), wasPeriods && !isPeriods);
+}
+
 Names formNames(const axs::SetStatement& s) {
   switch (s.namesFrom) {
     case 'r':
       return readNames(s);
+    case 'i':
+      return namesOfPeriods(s);
     case '=':
-      return namesOf(s.setA);
+      return copyNames(s);
     case 'E':
       return kgstexp(s.set);
     case 'F':
@@ -196,6 +253,7 @@ Names formNames(const axs::SetStatement& s) {
       require(s.stem == "u" || s.stem == "d", filled("E-Unexpected ISTEM value for Set Ranked:{}", s.stem));
       return kgstrnk(s.first, s.last, s.stem == "d");
     case 'p':
+      checkSize(s.name, static_cast<std::int64_t>(rxinc5::ssz(s.setA)) * rxinc5::ssz(s.setB));
       return kgelpr(s.setA, s.setB);
     default:
       failInternally("E-Unexpected TYPE, SZST and/or ELST");
@@ -238,6 +296,8 @@ void kgst(const Pass& pass, const axs::SetStatement& s) {
   if (pass.echo) say("Set '{}'", s.name);
   if (s.namesFrom == 'f') {
     rxinc5::ssz(s.set) = s.largest;  // The names have been there from the start.
+  } else if (s.namesFrom == 'u') {
+    rxinc5::ssz(s.set) = sizeWithoutNames(s);
   } else {
     store(s.set, formNames(s));
   }

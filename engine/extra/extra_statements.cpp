@@ -91,6 +91,7 @@ void enterNew(const language::Model& model, std::size_t firstStatement, const In
     language::enter(model.sets[i]);
     if (stelst(numst) != 'u') stelst(numst) = 'k';
     ssz.push_back(-1);
+    stist.push_back(0);
   }
   for (auto i = static_cast<std::size_t>(numss); i < model.subsets.size(); ++i) {
     language::enter(model.subsets[i]);
@@ -100,8 +101,7 @@ void enterNew(const language::Model& model, std::size_t firstStatement, const In
     const language::Statement& statement = model.formulas[i];
     if (statement.kind == Kind::Set) {
       const language::SetDeclaration& set = numbered(model.sets, statement.number);
-      addItem("st", set.number, set.postSimulation,
-              set.rankedBy > 0 ? std::vector<int>{set.rankedBy} : std::vector<int>{});
+      addItem("st", set.number, set.postSimulation, language::parametersOf(set));
       extraStatements.push_back(language::setRecord(set));
     } else if (statement.kind == Kind::Subset) {
       const language::SubsetDeclaration& subset = numbered(model.subsets, statement.number);

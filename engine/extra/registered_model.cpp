@@ -18,14 +18,21 @@ Declaration& declare(std::vector<Declaration>& declared, const std::string& name
 
 void declareSets(language::Model& model) {
   using namespace rxinc5;
+  using Source = language::SetDeclaration::Source;
   for (int s = 1; s <= numst; ++s) {
     language::SetDeclaration& set = declare(model.sets, stnm(s));
     set.postSimulation = stpostsim(s) == 'y';
     set.intertemporal = sttp(s) == 'i';
     set.size = szub(s);
-    const bool isKnown = elad(s) > 0 || stelst(s) == 'u';  // others get their elements in the run
-    set.source = isKnown ? language::SetDeclaration::Source::Listed : language::SetDeclaration::Source::Read;
+    set.unnamed = stelst(s) == 'u';
+    const bool isKnown = elad(s) > 0 || set.unnamed;  // others get their elements in the run
+    set.source = isKnown ? Source::Listed : Source::Read;
     for (int i = 0; elad(s) > 0 && i < szub(s); ++i) set.elements.push_back(rxinc3::stel(elad(s) + i));
+    if (stistm(s).empty()) continue;
+    set.source = Source::Periods;
+    set.stem = stistm(s);
+    set.first = {stiscn(s), stisin(s)};
+    set.last = {stiecn(s), stiein(s)};
   }
   for (int s = 1; s <= numss; ++s)
     model.subsets.push_back({s, ssltsn(s), ssbgsn(s), sspostsim(s) == 'y', 0, {}});
@@ -60,6 +67,7 @@ void declareQuantities(language::Model& model) {
     coefficient.domain = csmpdm(c);
     coefficient.codomain = csmpcd(c);
     coefficient.updated = csiufm(c) == 'y';
+    coefficient.levelsOf = csdif(c);
     for (int k = 1; k <= csnind(c); ++k) coefficient.sets.push_back(coefficientSet(c, k));
   }
   for (int v = 1; v <= numvc; ++v) {

@@ -90,16 +90,27 @@ struct Quantifier {
 /// What a zero denominator does in a statement.
 enum class ZeroDivide { Fails, ZeroByZero, Both };
 
+/// Where a run of periods begins or ends: a number, on top of a parameter if there is one.
+struct Period {
+  int parameter = 0;  ///< its coefficient, 0 for none
+  int number = 0;
+};
+
 struct SetDeclaration {
-  enum class Source { Listed, Read, Equal, Expression, Condition, Ranked, Product };
+  enum class Source { Listed, Periods, Read, Equal, Expression, Condition, Ranked, Product };
   int number = 0;
   std::string name, label;
   Source source = Source::Listed;
-  std::vector<std::string> elements;  ///< Listed; Expression: its single elements
+  bool unnamed = false;               ///< only its size is known, or its places in another set
+  std::vector<std::string> elements;  ///< those known before the program runs
+  std::vector<std::string> singles;   ///< Expression: the single elements in it
   int size = 0;                       ///< Listed, Read: as declared; 0 where none is
+  int sizeParameter = 0;              ///< unnamed: the coefficient that gives its size, 0 for none
   bool exactSize = false;             ///< Read: the file must bring that many elements, if a size is declared
   int file = 0;                       ///< Read
   std::string header;                 ///< Read
+  std::string stem;                   ///< Periods: what stands before their numbers
+  Period first, last;                 ///< Periods
   int setA = 0, setB = 0;             ///< Equal, Product, Condition (setA), Ranked (setA)
   std::vector<int> terms;             ///< Expression: as kgbas1::setexparray has them
   int rankedBy = 0;                   ///< Ranked: coefficient, or minus a variable
@@ -109,9 +120,9 @@ struct SetDeclaration {
   bool postSimulation = false;
 };
 
-/// Whether only the size of a set is declared.
-inline bool isUnnamed(const SetDeclaration& set) {
-  return set.source == SetDeclaration::Source::Listed && set.elements.empty() && set.size > 0;
+/// Whether the program need not run to tell the elements of a set.
+inline bool hasKnownElements(const SetDeclaration& set) {
+  return !set.elements.empty() || (set.source == SetDeclaration::Source::Listed && !set.unnamed);
 }
 
 struct SubsetDeclaration {

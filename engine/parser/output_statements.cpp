@@ -39,7 +39,7 @@ void StatementReader::write() {
   Statement statement;
   statement.kind = Kind::Write;
   const auto words = outputHeading(statement, {"set", "allsets", "by_elements", "postsim"},
-                                   "a WRITE qualifier SET/ALLSETS/BY_ELEMENTS/POSTSIM");
+                                   " Expecting a WRITE qualifier SET/ALLSETS/BY_ELEMENTS/POSTSIM.");
   const std::size_t position = scanner_.peek().position;
   const bool allSets = has(words, "allsets");
   statement.byElements = has(words, "by_elements");
@@ -52,7 +52,7 @@ void StatementReader::write() {
   if (statement.ofSet && !allSets) {
     statement.number = knownSet(" Looking for a quantifier or a coefficient name.");
     checkSet(statement.number, statement.postSimulation, position);
-    if (isUnnamed(numbered(model_.sets, statement.number)))
+    if (numbered(model_.sets, statement.number).unnamed)
       note(position, " The elements of this set have not been specified.");
   }
   location(statement, allSets ? Access::WriteAllSets : Access::Write);
@@ -67,7 +67,7 @@ void StatementReader::write() {
 void StatementReader::display() {
   Statement statement;
   statement.kind = Kind::Display;
-  outputHeading(statement, {"postsim"}, "the DISPLAY qualifier POSTSIM");
+  outputHeading(statement, {"postsim"}, " Expecting the DISPLAY qualifier POSTSIM.");
   quantity(statement);
   label(statement.label);
   end(" Expected information or ';'.");
@@ -188,9 +188,8 @@ Argument StatementReader::elementArgument(const Token& name, int wantedSet) {
     throw Complaint{name.position, " Integer offset not allowed after set element."};
   if (wantedSet == 0) return argument;
   const SetDeclaration& set = numbered(model_.sets, wantedSet);
-  if (isUnnamed(set))
-    note(name.position, filled(" No elements of the set '{}' have been declared.", set.name));
-  if (set.source != SetDeclaration::Source::Listed || isUnnamed(set)) return argument;
+  if (set.unnamed) note(name.position, filled(" No elements of the set '{}' have been declared.", set.name));
+  if (!hasKnownElements(set)) return argument;
   const auto found = std::ranges::find_if(
       set.elements, [&name](const std::string& element) { return sameName(element, name.text); });
   if (found == set.elements.end())

@@ -25,8 +25,11 @@ void append(Store<T>& all, const std::vector<T>& list) {
 }
 
 /// The letter that tells how the element names of a set arise.
-char namesFrom(Source source) {
-  switch (source) {
+char namesFrom(const SetDeclaration& set) {
+  if (set.unnamed) return 'u';
+  switch (set.source) {
+    case Source::Periods:
+      return 'i';
     case Source::Read:
       return 'r';
     case Source::Equal:
@@ -79,26 +82,28 @@ void describePart(axs::DataStatement& record, const Statement& statement) {
 
 void enter(const SetDeclaration& set) {
   using namespace rxinc5;
-  const bool hasNames = !isUnnamed(set), isListed = set.source == Source::Listed && hasNames;
+  const bool isListed = set.source == Source::Listed && !set.unnamed;
   ++numst;
   stnm.push_back(set.name);
   stlb.push_back(set.label);
   szub.push_back(isListed ? static_cast<int>(set.elements.size()) : set.size);
   elad.push_back(isListed ? rxinc3::stel.size() + 1 : 0);
-  stelst.push_back(hasNames ? namesFrom(set.source) : 'u');
+  stelst.push_back(namesFrom(set));
   sttp.push_back(set.intertemporal ? 'i' : 'n');
   stpostsim.push_back(yes(set.postSimulation));
   stelhd.push_back(set.header);
   stelfn.push_back(set.file);
-  stistm.push_back("");
-  for (Store<int>* of : {&stiscn, &stiecn, &stisin, &stiein}) of->push_back(0);
+  stistm.push_back(set.stem);
+  stiscn.push_back(set.first.parameter);
+  stisin.push_back(set.first.number);
+  stiecn.push_back(set.last.parameter);
+  stiein.push_back(set.last.number);
   if (isListed) append(rxinc3::stel, set.elements);
 
-  const bool isExpression = set.source == Source::Expression;
   kgbas1::ntermssetexp.push_back(static_cast<int>(set.terms.size()));
-  kgbas1::numsetsingleton.push_back(isExpression ? static_cast<int>(set.elements.size()) : 0);
+  kgbas1::numsetsingleton.push_back(static_cast<int>(set.singles.size()));
   append(kgbas1::setexparray, set.terms);
-  if (isExpression) append(kgbas1::setsingletonarray, set.elements);
+  append(kgbas1::setsingletonarray, set.singles);
 }
 
 void enter(const SubsetDeclaration& subset) {
@@ -124,6 +129,14 @@ void enter(const FileDeclaration& file) {
   fludst.all().insert(fludst.end() - 1, 'n');  // the last one is for data from the terminal
 }
 
+std::vector<int> parametersOf(const SetDeclaration& set) {
+  std::vector<int> used;
+  for (const int coefficient : {set.sizeParameter, set.first.parameter, set.last.parameter, set.rankedBy}) {
+    if (coefficient > 0 && std::ranges::count(used, coefficient) == 0) used.push_back(coefficient);
+  }
+  return used;
+}
+
 int quantityNumber(const Statement& statement) {
   const bool negative = statement.ofSet || (statement.ofVariable && statement.kind == Kind::Display);
   return negative ? -statement.number : statement.number;
@@ -135,11 +148,14 @@ axs::SetStatement setRecord(const SetDeclaration& set) {
   record.name = set.name;
   record.largest = rxinc5::szub(set.number);
   record.type = rxinc5::sttp(set.number);
-  record.sizeFrom = set.source == Source::Listed || set.exactSize ? 'f' : 'e';
-  record.namesFrom = namesFrom(set.source);
+  const bool isFixed = set.source == Source::Periods ? set.first.parameter == set.last.parameter
+                                                     : set.source == Source::Listed || set.exactSize;
+  record.sizeFrom = set.sizeParameter > 0 ? 'c' : isFixed ? 'f' : set.source == Source::Periods ? 'i' : 'e';
+  record.namesFrom = namesFrom(set);
   record.file = set.file;
   record.header = set.header;
   record.postSimulation = yes(set.postSimulation);
+  record.sizeCoefficient = set.sizeParameter;
   record.setA = set.setA;
   record.setB = set.setB;
   switch (set.source) {
@@ -151,6 +167,13 @@ axs::SetStatement setRecord(const SetDeclaration& set) {
       break;
     case Source::Product:
       record.derivation = 'p';
+      break;
+    case Source::Periods:
+      record.first = set.first.number;
+      record.last = set.last.number;
+      record.firstCoefficient = set.first.parameter;
+      record.lastCoefficient = set.last.parameter;
+      record.stem = set.stem;
       break;
     case Source::Condition:
       record.byCondition = true;
@@ -175,7 +198,8 @@ axs::SubsetStatement subsetRecord(const Model& model, const SubsetDeclaration& s
   record.small = subset.small;
   record.big = subset.big;
   const bool isChosen = small.source == Source::Condition && small.subset == subset.number;
-  record.kind = isChosen ? 'f' : subset.file != 0 ? 'n' : 'e';
+  const bool isRest = small.unnamed && small.source == Source::Expression && subset.file == 0;
+  record.kind = isChosen ? 'f' : subset.file != 0 ? 'n' : isRest ? 'C' : 'e';
   record.file = subset.file;
   record.header = subset.header;
   record.smallName = small.name;

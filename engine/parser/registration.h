@@ -12,6 +12,9 @@ void enter(const SetDeclaration& set);
 void enter(const SubsetDeclaration& subset);
 void enter(const FileDeclaration& file);
 
+/// The coefficients that must have values before a set can be made.
+std::vector<int> parametersOf(const SetDeclaration& set);
+
 /// What a read, write or display is about: a coefficient, a variable, minus a set, or in displays minus a
 /// variable.
 int quantityNumber(const Statement& statement);

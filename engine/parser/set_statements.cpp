@@ -1,9 +1,11 @@
-// SET statements: elements that are listed or read, and sets made from others.
+// SET statements: how a set is declared, its size, and elements that are listed, read or counted. Sets made
+// from others are in derived_sets.cpp.
 
 #include <algorithm>
 #include <cctype>
 
 #include "parser/statements.h"
+#include "registry/elements.h"
 #include "support/messages.h"
 #include "support/sorting.h"
 
@@ -12,22 +14,8 @@ namespace {
 
 using Source = SetDeclaration::Source;
 
-constexpr std::size_t longestElement = 12, longestStem = 6;
+constexpr std::size_t longestElement = 12, longestStem = 6, longestSize = 9;
 constexpr long mostElements = 1'000'000;
-
-/// Operators of set expressions, as kgbas1::setexparray has them from -1 down.
-enum Term : int {
-  Open = -1,
-  Close = -2,
-  Union = -3,
-  Intersect = -4,
-  Plus = -5,
-  Minus = -6,
-  Without = -7,
-  Single = -20
-};
-constexpr std::pair<std::string_view, Term> setOperators[]{
-    {"UNION", Union}, {"INTERSECT", Intersect}, {"+", Plus}, {"-", Minus}, {"\\", Without}};
 
 bool isDigit(char c) {
   return c >= '0' && c <= '9';
@@ -35,11 +23,17 @@ bool isDigit(char c) {
 
 }  // namespace
 
+std::vector<std::string> StatementReader::setQualifiers() {
+  return qualifiers({"postsim", "intertemporal", "non_intertemporal"},
+                    " Unexpected SET qualifier. Expected 'INTERTEMPORAL' or\n 'NON_INTERTEMPORAL'.",
+                    " Expecting \")\" to end SET qualifier.");
+}
+
 void StatementReader::set() {
-  const auto words = qualifiers({"postsim", "intertemporal", "non_intertemporal"},
-                                "a SET qualifier 'INTERTEMPORAL' or 'NON_INTERTEMPORAL'");
+  const auto words = setQualifiers();
   const std::size_t position = scanner_.peek().position;
-  const std::string name = newName(names::set, " Expecting set name or '('.");
+  const std::string name =
+      newName(names::set, words.empty() ? " Expecting set name or '('." : " Expecting set name.");
   int number = numberOf(model_.sets, name);
   if (number != 0 && scanner_.dialect() == Dialect::CommandFile)
     note(position, " This has already been used as a set.");
@@ -48,14 +42,15 @@ void StatementReader::set() {
   set.name = name;
   set.postSimulation = inPostSimulation_ || has(words, "postsim");
   set.intertemporal = has(words, "intertemporal");
+  const bool hasLabel = scanner_.peek().kind == Token::Kind::Label;
   label(set.label);
   Statement condition;
   if (scanner_.accept("=")) {
-    setFromSets(set, condition);
+    setFromSets(set, condition, has(words, "non_intertemporal"));
   } else {
-    setBody(set);
+    setBody(set, hasLabel);
   }
-  checkIntertemporal(set, has(words, "non_intertemporal"), position);
+  checkPeriods(set, position);
   end(" Expecting \";\" to end a SET statement.");
   if (number == 0) {
     number = set.number = static_cast<int>(model_.sets.size()) + 1;
@@ -76,94 +71,122 @@ void StatementReader::set() {
   addImpliedSubsets(set);
 }
 
-/// What a definition says about its sets: one made of others holds them, one taken from another lies in it.
-void StatementReader::addImpliedSubsets(const SetDeclaration& set) {
-  const bool isSame = (set.source == Source::Equal || set.source == Source::Ranked) &&
-                      set.intertemporal == numbered(model_.sets, set.setA).intertemporal;
-  if (isSame) addSubset(set.setA, set.number);
-  if (isSame || set.source == Source::Condition) addSubset(set.number, set.setA);
-  if (set.source == Source::Condition)
-    numbered(model_.sets, set.number).subset = static_cast<int>(model_.subsets.size());
-  if (set.source != Source::Expression) return;
-
-  std::vector<int> sets, operators;
-  for (const int term : set.terms) {
-    if (term > 0) sets.push_back(term);
-    if (term <= Union && term >= Without) operators.push_back(term);
-  }
-  const auto gathers = [](int term) { return term == Union || term == Plus; };
-  if (std::ranges::all_of(operators, gathers)) {
-    for (const int part : sets) addSubset(part, set.number);
-  } else if (std::ranges::all_of(operators, [](int term) { return term == Intersect; })) {
-    for (const int whole : sets) addSubset(set.number, whole);
-  } else if (set.terms.size() == 3 && set.terms[0] > 0) {
-    addSubset(set.number, set.terms[0]);
-  } else if (set.terms.back() > 0 && operators.back() == Intersect) {
-    addSubset(set.number, set.terms.back());
-  } else if (set.terms.back() > 0 && gathers(operators.back())) {
-    addSubset(set.terms.back(), set.number);
-  }
+/// What an intertemporal set holds must be periods, listed or counted, or those of another set.
+void StatementReader::checkPeriods(const SetDeclaration& set, std::size_t position) {
+  const bool isListed = set.source == Source::Listed && !set.unnamed;
+  if (!set.intertemporal || isListed || set.source == Source::Periods || set.source == Source::Equal) return;
+  note(position,
+       " Intertemporal sets must have fixed elements or intertemporal elements.\n"
+       "  Fixed elements should be specified as in case (1) of the reference\n  given here.\n"
+       " Intertemporal elements should be specified as in case (5)\n  of the reference given here.",
+       ovmanref::KnownTopic("ovd2.3.1"));
 }
 
-/// Periods are listed, or counted from a first to a last one. Only a copy can turn them into other elements.
-void StatementReader::checkIntertemporal(const SetDeclaration& set, bool isDenied, std::size_t position) {
-  if (set.intertemporal && (set.source == Source::Read || isUnnamed(set))) {
-    return note(position, " Intertemporal sets must have fixed elements or intertemporal elements.");
-  }
-  std::vector<int> origins = set.terms;
-  origins.insert(origins.end(), {set.setA, set.setB});
-  const auto isIntertemporal = [this](int origin) {
-    return origin > 0 && numbered(model_.sets, origin).intertemporal;
-  };
-  const bool fromPeriods = std::ranges::any_of(origins, isIntertemporal);
-  if (set.source == Source::Equal && fromPeriods && !isDenied) {
-    note(position,
-         " Intertemporal sets are only allowed in SET statements\n  of the form \"set1 = set2 ;\" with the "
-         "qualifier \"(NON_INTERTEMPORAL)\".");
-  } else if (set.source != Source::Equal && set.source != Source::Listed &&
-             (fromPeriods || set.intertemporal)) {
-    note(position,
-         " Intertemporal sets are not allowed in SET\n"
-         "   union/intersect/prod/complement/ranked statements.");
-  }
+/// Whether "(" begins periods: (t[0] - t[9]).
+bool StatementReader::beginsPeriods(const SetDeclaration& set) const {
+  Scanner ahead = scanner_;
+  if (!set.intertemporal || !ahead.accept("(")) return false;
+  ahead.next();
+  return ahead.peek().is("[");
 }
 
-/// SIZE n, MAXIMUM SIZE n, READ ELEMENTS FROM FILE f HEADER "h", or the elements themselves.
-void StatementReader::setBody(SetDeclaration& set) {
+/// A size, elements, or both: SIZE n, MAXIMUM SIZE n, then SIZE and a parameter, READ ELEMENTS FROM FILE f
+/// HEADER "h", or periods.
+void StatementReader::setBody(SetDeclaration& set, bool hasLabel) {
+  if (beginsPeriods(set)) return periods(set, false);
   if (scanner_.peek().is("(")) return elements(set);
-  const bool maximum = scanner_.accept("MAXIMUM");
-  if (maximum || scanner_.peek().is("SIZE")) {
-    scanner_.expect("SIZE", " Expecting 'SIZE'.");
-    const std::size_t position = scanner_.peek().position;
-    set.size = scanner_.integer(maximum ? " Expecting set maximum size." : " Expecting set size.");
-    set.exactSize = !maximum;
-    if (set.size == 0) note(position, " At present, size zero is not allowed.");
-    if (set.intertemporal && scanner_.peek().is("(")) {
-      const int size = set.size;
-      elements(set);
-      if (set.size == size) return;
-      return note(position, filled(" Number of elements {} does not agree with set size {} specified.",
-                                   set.size, size));
-    }
+  const std::size_t position = scanner_.peek().position;
+  const bool isMaximum = scanner_.accept("MAXIMUM");
+  if (scanner_.accept("SIZE")) {
+    if (scanner_.peek().isName()) return parameterSize(set);
+    set.size = declaredSize(isMaximum);
+    set.exactSize = !isMaximum;
+  } else if (isMaximum) {
+    throw Complaint{scanner_.peek().position, " Expecting 'SIZE'."};
+  } else if (!scanner_.peek().isName()) {
+    throw Complaint{position, hasLabel ? " Expecting 'MAXIMUM', 'SIZE' or '('."
+                                       : " Looking for information, 'MAXIMUM', 'SIZE' or '('."};
   }
-  if (set.exactSize && !scanner_.peek().is("READ")) return;
-  scanner_.expect("READ", set.size == 0 ? " Looking for information, 'MAXIMUM', 'SIZE' or '('."
-                                        : " Expecting 'READ ELEMENTS FROM ...'.");
-  scanner_.expect("ELEMENTS");
-  set.source = Source::Read;
-  Statement place;
-  location(place, Access::ReadElements);
-  set.file = place.file;
-  set.header = place.header;
+  afterSize(set, isMaximum);
+}
+
+void StatementReader::afterSize(SetDeclaration& set, bool isMaximum) {
+  const Token word = scanner_.peek();
+  if (set.intertemporal) {
+    if (word.is("(")) return periods(set, isMaximum);
+    if (word.is("READ")) {
+      throw Complaint{word.position, " \"READ ELEMENTS\" is not allowed for intertemporal sets.",
+                      ovmanref::KnownTopic("ovd2.3.1")};
+    }
+    throw Complaint{word.position, isMaximum ? " Expecting '(', 'SIZE <coef>' or 'READ ELEMENTS FROM ...'."
+                                             : " Expecting '(', ';' or 'READ ELEMENTS FROM ...'."};
+  }
+  if (scanner_.accept("READ")) {
+    scanner_.expect("ELEMENTS");
+    set.source = Source::Read;
+    Statement place;
+    location(place, Access::ReadElements);
+    set.file = place.file;
+    set.header = place.header;
+  } else if (isMaximum && scanner_.accept("SIZE")) {
+    parameterSize(set);
+  } else if (!isMaximum && set.exactSize && word.is(";")) {
+    set.unnamed = true;
+  } else {
+    throw Complaint{word.position, isMaximum ? " Expecting 'SIZE <coef>' or 'READ ELEMENTS FROM ...'."
+                                             : " Expecting ';' or 'READ ELEMENTS FROM ...'."};
+  }
+}
+
+int StatementReader::declaredSize(bool isMaximum) {
+  const Token size = scanner_.next();
+  if (size.kind == Token::Kind::Real)
+    throw Complaint{size.position, " Set sizes cannot contain a decimal point."};
+  if (size.kind != Token::Kind::Integer)
+    throw Complaint{size.position, isMaximum ? " Expecting set maximum size." : " Expecting set size."};
+  if (size.text.size() > longestSize) {
+    note(size.position, filled(" Set sizes are restricted to {} characters.", longestSize));
+    return 0;
+  }
+  const int value = std::stoi(size.text);
+  if (value == 0) note(size.position, " At present, size zero is not allowed.");
+  return value;
+}
+
+/// A maximum before it doesn't bind.
+void StatementReader::parameterSize(SetDeclaration& set) {
+  set.size = 0;
+  set.unnamed = true;
+  set.sizeParameter = parameter(scanner_.name(" Expecting integer coefficient name."));
+}
+
+/// A whole number that stays what it is through the simulation, so that sizes of sets can hang on it.
+int StatementReader::parameter(const Token& name) {
+  const int number = numberOf(model_.coefficients, name.text);
+  if (number == 0) {
+    const bool isVariable = numberOf(model_.variables, name.text) != 0;
+    note(name.position, isVariable ? " Variables are not expected here." : " Unknown coefficient.");
+    return 0;
+  }
+  const CoefficientDeclaration& coefficient = numbered(model_.coefficients, number);
+  if (coefficient.postSimulation && !inPostSimulation_) {
+    note(name.position,
+         filled(" This coefficient \"{}\" is a Postsim one, so is\n  only allowed in Postsim statements.",
+                coefficient.name));
+  } else if (coefficient.type != 'i') {
+    note(name.position, " This is not an integer coefficient.");
+  } else if (!coefficient.sets.empty()) {
+    note(name.position, " Set size coefficients must have no arguments.");
+  } else if (coefficient.levelsOf != 0 && !inPostSimulation_) {
+    note(name.position, " Set size coefficients must be parameters.");
+  }
+  return number;
 }
 
 /// (a, b, c1 - c12): names, and ranges of numbered names
 void StatementReader::elements(SetDeclaration& set) {
   scanner_.expect("(");
   const std::size_t opening = scanner_.position();
-  Scanner ahead = scanner_;
-  ahead.next();
-  if (set.intertemporal && ahead.accept("[")) return periods(set);
   while (!scanner_.accept(")")) {
     if (!set.elements.empty())
       scanner_.expect(",", " Expecting ',' or '-' or ')' as part of list of fixed set elements.");
@@ -220,155 +243,69 @@ void StatementReader::range(SetDeclaration& set, const std::string& last, std::s
   }
 }
 
-/// t[0] - t[9]): a stem with each number of a range
-void StatementReader::periods(SetDeclaration& set) {
+/// (t[0] - t[9]): a stem with each number of a range, whose ends may hang on parameters.
+void StatementReader::periods(SetDeclaration& set, bool isMaximum) {
   const std::size_t position = scanner_.peek().position;
-  std::string stem, lastStem;
-  const long first = period(stem);
-  long last = first;
+  scanner_.expect("(");
+  set.source = Source::Periods;
+  set.first = set.last = period(set.stem);
+  const std::string_view end = scanner_.peek().is("-")
+                                   ? " Expecting ')' as part of intertemporal element specification."
+                                   : " Expecting '-' or ')' as part of intertemporal element specification.";
   if (scanner_.accept("-")) {
-    last = period(lastStem);
-    if (!sameName(stem, lastStem)) note(position, " Intertemporal elements stems are different.");
+    const std::size_t second = scanner_.peek().position;
+    std::string stem;
+    set.last = period(stem);
+    if (!sameName(stem, set.stem)) note(second, " Intertemporal elements stems are different.");
   }
-  scanner_.expect(")", " Expecting '-' or ')' as part of intertemporal element specification.");
-  if (last - first >= mostElements) return note(position, " Too many elements.");
-  const std::size_t digits = std::max(std::to_string(first).size(), std::to_string(last).size());
-  const bool hasRoom = stem.size() + digits + 2 <= longestElement;
-  if (stem.size() + digits > longestElement)
-    return note(position, " Intertemporal element names are too long.");
-  for (long number = first; number <= last; ++number) {
-    const std::string text = std::to_string(number);
-    set.elements.push_back(stem + (hasRoom ? "[" + text + "]" : text));
+  scanner_.expect(")", end);
+  const int declared = set.size;
+  const bool isFixed = set.first.parameter == set.last.parameter;
+  const long size = std::max(0L, static_cast<long>(set.last.number) - set.first.number + 1);
+  if (declared > 0 && !isMaximum && !isFixed) {
+    note(position,
+         " Set size fixed but not a fixed number of elements.\n  [ Use 'MAXIMUM SIZE', not 'SIZE'. ]");
+  } else if (declared > 0 && !isMaximum && size != declared) {
+    note(position,
+         filled(" Number of elements {} does not agree with set size {}\n specified.", size, declared));
+  } else if (declared > 0 && isFixed && size != declared) {
+    note(position,
+         filled(" The fixed number {} of elements does not agree with the\n  MAXIMUM SIZE {} specified. "
+                "[ Use just 'SIZE', not 'MAXIMUM SIZE'. ]",
+                size, declared));
   }
-  set.size = static_cast<int>(set.elements.size());
+  if (isFixed && size > mostElements) return note(position, " Too many elements.");
+  if (isFixed && set.first.parameter == 0)
+    set.elements = periodNames(set.stem, set.first.number, set.last.number);
+  if (isFixed && size > 0 && set.first.parameter == 0 && set.elements.empty())
+    note(position, " Intertemporal element names are too long.");
+  set.size = isFixed ? static_cast<int>(size) : 0;
 }
 
-int StatementReader::period(std::string& stem) {
+/// t[n], with a number, a parameter, or a parameter and a number more or less.
+Period StatementReader::period(std::string& stem) {
   const Token name = scanner_.name(" Expecting intertemporal element stem.");
-  stem = name.text;
-  if (stem.size() > longestStem) {
+  stem = name.text.substr(0, longestStem);
+  if (name.text.size() > longestStem) {
     note(name.position,
          filled(" Intertemporal element stem names are restricted to {} characters.", longestStem));
   }
   scanner_.expect("[", " Expecting '[' as part of intertemporal element specification.");
-  const int sign = scanner_.accept("-") ? -1 : 1;
-  const int number = scanner_.integer(" Expecting integer as part of intertemporal element.");
+  Period result;
+  std::string_view expected = " Expecting coefficient or integer as part of intertemporal element.";
+  if (scanner_.peek().isName()) {
+    result.parameter = parameter(scanner_.next());
+    expected = " Expecting '+', '-' or ']' as part of intertemporal element.";
+    if (scanner_.accept("]")) return result;
+    if (!scanner_.peek().is("+") && !scanner_.peek().is("-"))
+      throw Complaint{scanner_.peek().position, std::string(expected)};
+  }
+  const bool isAdded = result.parameter != 0 && scanner_.accept("+"),
+             isNegative = !isAdded && scanner_.accept("-");
+  if (isAdded || isNegative) expected = " Expecting integer as part of intertemporal element.";
+  result.number = scanner_.integer(expected) * (isNegative ? -1 : 1);
   scanner_.expect("]", " Expecting ']' as part of intertemporal element specification.");
-  return sign * number;
-}
-
-/// = set; = set x set; = set RANKED UP|DOWN BY values; = (ALL, i, set: condition); = expression
-void StatementReader::setFromSets(SetDeclaration& set, Statement& condition) {
-  Scanner ahead = scanner_;
-  if (ahead.accept("(") && ahead.accept("ALL")) {
-    if (scanner_.dialect() == Dialect::CommandFile) {
-      throw Complaint{
-          scanner_.peek().position,
-          " At present, sets defined by a condition are not\n  allowed in \"extra\" statements (that is, "
-          "those on a Command file)."};
-    }
-    ExpressionReader reader(model_, scanner_, condition.indices);
-    condition.quantifiers = reader.quantifiers();
-    if (condition.quantifiers.size() != 1 || condition.quantifiers[0].condition.empty())
-      throw Complaint{scanner_.position(), " Expecting one index with a condition."};
-    set.source = Source::Condition;
-    set.setA = condition.indices[0].set;
-    condition.expression = std::move(condition.quantifiers[0].condition[0]);
-    condition.quantifiers[0].condition.clear();
-    return;
-  }
-  ahead = scanner_;
-  const bool beginsWithSet = ahead.next().isName();
-  const Token second = ahead.next();
-  const bool isProduct = second.is("X"), isRanked = second.is("RANKED");
-  if (!beginsWithSet || !(second.is(";") || isProduct || isRanked)) return setExpression(set);
-  set.source = isProduct ? Source::Product : isRanked ? Source::Ranked : Source::Equal;
-  set.setA = definingSet(set);
-  if (isProduct || isRanked) scanner_.next();
-  if (isProduct) set.setB = definingSet(set);
-  if (isRanked) rankedSet(set);
-}
-
-/// A set that another one is made from.
-int StatementReader::definingSet(const SetDeclaration& set) {
-  const std::size_t position = scanner_.peek().position;
-  const int number = knownSet(" Expecting set name or element or ( as part of set expression.");
-  checkSet(number, set.postSimulation, position);
-  if (isUnnamed(numbered(model_.sets, number))) {
-    note(position,
-         filled(" Sets in set expression statements must have element names.\n   But this set '{}' has "
-                "unknown elements.",
-                numbered(model_.sets, number).name));
-  }
-  return number;
-}
-
-/// Sets and single elements with operators between them; all have the same rank, and brackets group them.
-void StatementReader::setExpression(SetDeclaration& set) {
-  set.source = Source::Expression;
-  int open = 0;
-  const std::size_t position = scanner_.peek().position;
-  while (true) {
-    for (; scanner_.accept("("); ++open) set.terms.push_back(Open);
-    if (scanner_.peek().kind == Token::Kind::Quoted) {
-      set.elements.push_back(scanner_.next().text);
-      set.terms.push_back(Single - static_cast<int>(set.elements.size()));
-    } else {
-      set.terms.push_back(definingSet(set));
-    }
-    for (; open > 0 && scanner_.accept(")"); --open) set.terms.push_back(Close);
-    const Token word = scanner_.peek();
-    if (word.is(")")) throw Complaint{word.position, " Is no earlier matching \"(\""};
-    if (word.is(";")) break;
-    const auto* const known =
-        std::ranges::find_if(setOperators, [&word](const auto& one) { return word.is(one.first); });
-    if (known == std::end(setOperators))
-      throw Complaint{word.position, " Expecting set operator or ) as part of set expression."};
-    scanner_.next();
-    set.terms.push_back(known->second);
-  }
-  if (open > 0) note(scanner_.peek().position, " Bracket mismatch problem in set expression.");
-  std::vector<int> chain;
-  if (set.terms.size() == 3 && set.terms[1] == Minus && set.terms[0] > 0 && set.terms[2] > 0 &&
-      !subsetChain(model_, set.terms[2], set.terms[0], chain, set.postSimulation)) {
-    note(position, filled(" Set '{}' is not a subset of set '{}'.", numbered(model_.sets, set.terms[2]).name,
-                          numbered(model_.sets, set.terms[0]).name));
-  }
-}
-
-/// UP|DOWN BY a coefficient or variable that ranges over the set.
-void StatementReader::rankedSet(SetDeclaration& set) {
-  set.rising = scanner_.accept("UP");
-  if (!set.rising) scanner_.expect("DOWN", " Expecting \"UP\" or \"DOWN\" as part of Set Ranked statement.");
-  scanner_.expect("BY");
-  const Token name =
-      scanner_.name(" Expecting Coefficient or Variable name as part of Set Ranked statement.");
-  const int coefficient = numberOf(model_.coefficients, name.text);
-  const int variable = coefficient ? 0 : numberOf(model_.variables, name.text);
-  set.rankedBy = coefficient ? coefficient : -variable;
-  if (set.rankedBy == 0) return note(name.position, " Unknown coefficient or variable.");
-  const char* const kind = coefficient ? "coefficient" : "variable";
-  if (coefficient == 0) {
-    checkVariable(variable, set.postSimulation, name.position);
-  } else if (numbered(model_.coefficients, coefficient).postSimulation && !set.postSimulation) {
-    note(name.position,
-         filled(" This coefficient \"{}\" is a Postsim one, so is only allowed in Postsim statements.",
-                name.text));
-  } else if (numbered(model_.coefficients, coefficient).type != 'r') {
-    note(name.position,
-         filled(" This Coefficient \"{}\" is not a REAL Coefficient so is not allowed here.", name.text));
-  }
-  const auto& sets = coefficient ? numbered(model_.coefficients, coefficient).sets
-                                 : numbered(model_.variables, variable).sets;
-  if (sets.size() != 1) {
-    return note(name.position,
-                filled(" Only {}s with one argument are allowed here, but\n  this {} has {} arguments.", kind,
-                       kind, sets.size()));
-  }
-  if (sets[0] != set.setA) {
-    note(name.position, filled(" The argument of this {} does not range over the set \"{}\".", kind,
-                               numbered(model_.sets, set.setA).name));
-  }
+  return result;
 }
 
 }  // namespace language

@@ -48,14 +48,14 @@ std::vector<Complaint> StatementReader::mistakesIn(const std::function<void()>& 
 }
 
 std::vector<std::string> StatementReader::qualifiers(std::initializer_list<std::string_view> allowed,
-                                                     std::string_view expected) {
+                                                     std::string_view otherWord, std::string_view noEnd) {
   std::vector<std::string> result;
   Scanner ahead = scanner_;
   if (!ahead.accept("(") || ahead.peek().is("ALL")) return result;
   do {
     const Token word = ahead.next();
     if (std::ranges::none_of(allowed, [&word](std::string_view other) { return word.is(other); }))
-      throw Complaint{word.position, filled(" Expecting {}.", expected)};
+      throw Complaint{word.position, std::string(otherWord)};
     if (has(result, lowerCase(word.text)))
       note(word.position, filled("Qualifier \"{}\" has already been specified.", word.text));
     result.push_back(lowerCase(word.text));
@@ -63,7 +63,7 @@ std::vector<std::string> StatementReader::qualifiers(std::initializer_list<std::
     ahead.expect("=");
     result.push_back(ahead.name("Expecting a coefficient.").text);
   } while (ahead.accept(","));
-  ahead.expect(")");
+  ahead.expect(")", noEnd);
   scanner_ = ahead;
   return result;
 }
@@ -266,9 +266,9 @@ void StatementReader::addSubset(SubsetDeclaration relation) {
 
 /// [(BY_ELEMENTS|BY_NUMBERS)] small IS SUBSET OF big [READ ELEMENT NUMBERS FROM FILE f HEADER "h"]
 void StatementReader::subset() {
-  const bool byNumbers =
-      has(qualifiers({"by_elements", "by_numbers"}, "a SUBSET qualifier (BY_ELEMENTS or BY_NUMBERS)"),
-          "by_numbers");
+  const bool byNumbers = has(
+      qualifiers({"by_elements", "by_numbers"}, " Expecting a SUBSET qualifier (BY_ELEMENTS or BY_NUMBERS)."),
+      "by_numbers");
   SubsetDeclaration relation;
   relation.small = knownSet(" Expecting name of the small set.");
   scanner_.expect("IS");
@@ -300,7 +300,7 @@ void StatementReader::subset() {
 void StatementReader::checkElements(const SubsetDeclaration& relation, bool byNumbers, std::size_t position) {
   const SetDeclaration &small = numbered(model_.sets, relation.small),
                        &big = numbered(model_.sets, relation.big);
-  const bool haveNames = !isUnnamed(small) && !isUnnamed(big);
+  const bool haveNames = !small.unnamed && !big.unnamed;
   if (!byNumbers && !haveNames)
     return note(position, " Cannot be a subset (BY_ELEMENTS) as no elements of it have been specified.");
   if (byNumbers && haveNames)
@@ -353,7 +353,7 @@ void StatementReader::transfer() {
   Statement statement;
   statement.kind = Kind::Transfer;
   statement.postSimulation = inPostSimulation_;
-  statement.onlyIfThere = !qualifiers({"ifheaderexists"}, "qualifier \"IFHEADEREXISTS\"").empty();
+  statement.onlyIfThere = !qualifiers({"ifheaderexists"}, " Expecting 'IFHEADEREXISTS'.").empty();
   transferredHeaders(statement);
   scanner_.expect("FROM");
   statement.file = transferFile("Old", " Expecting logical name of file original data is on.");

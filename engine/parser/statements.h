@@ -33,11 +33,15 @@ class StatementReader {
  protected:
   /// A mistake that the rest of the statement can be read with, so that it may tell of several. end() refuses
   /// the statement then.
-  void note(std::size_t position, std::string message) { noted_.push_back({position, std::move(message)}); }
-  /// Words in brackets before a statement, as in (initial), each once. Another word is refused; the message
-  /// tells what was expected. What follows (orig_level = stands behind it.
+  void note(std::size_t position, std::string message, std::optional<ovmanref::KnownTopic> topic = {}) {
+    noted_.push_back({position, std::move(message), topic});
+  }
+  /// Words in brackets before a statement, as in (initial), each once. The messages refuse another word, and
+  /// what stands in place of ")". What follows (orig_level = stands behind it.
   std::vector<std::string> qualifiers(std::initializer_list<std::string_view> allowed,
-                                      std::string_view expected = "a qualifier");
+                                      std::string_view otherWord = " Expecting a qualifier.",
+                                      std::string_view noEnd = {});
+  std::vector<std::string> setQualifiers();
   static bool has(const std::vector<std::string>& words, std::string_view word);
   /// Text between # signs, if there is one here.
   void label(std::string& label);
@@ -83,18 +87,28 @@ class StatementReader {
   void checkWrite(const Statement& statement, std::size_t position);
   void checkTarget(const Statement& statement, std::size_t position);
 
-  void setBody(SetDeclaration& set);
-  void checkIntertemporal(const SetDeclaration& set, bool isDenied, std::size_t position);
-  void setFromSets(SetDeclaration& set, Statement& condition);
-  void setExpression(SetDeclaration& set);
-  void rankedSet(SetDeclaration& set);
-  int definingSet(const SetDeclaration& set);
-  void addImpliedSubsets(const SetDeclaration& set);
+  void setBody(SetDeclaration& set, bool hasLabel);
+  void afterSize(SetDeclaration& set, bool isMaximum);
+  int declaredSize(bool isMaximum);
+  void parameterSize(SetDeclaration& set);
+  int parameter(const Token& name);
   void elements(SetDeclaration& set);
   Token element(bool isFirst);
-  void periods(SetDeclaration& set);
-  int period(std::string& stem);
   void range(SetDeclaration& set, const std::string& last, std::size_t position);
+  bool beginsPeriods(const SetDeclaration& set) const;
+  void periods(SetDeclaration& set, bool isMaximum);
+  Period period(std::string& stem);
+  void checkPeriods(const SetDeclaration& set, std::size_t position);
+
+  void setFromSets(SetDeclaration& set, Statement& condition, bool isDenied);
+  void chosenSet(SetDeclaration& set, Statement& condition);
+  void equalSet(SetDeclaration& set, bool isDenied, std::size_t position);
+  void productSet(SetDeclaration& set);
+  void rankedSet(SetDeclaration& set);
+  void setExpression(SetDeclaration& set);
+  int setInExpression(SetDeclaration& set);
+  void workOut(SetDeclaration& set, std::size_t position);
+  void addImpliedSubsets(const SetDeclaration& set);
   void addSubset(int small, int big);
   void addSubset(SubsetDeclaration relation);
 

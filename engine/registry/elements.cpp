@@ -16,6 +16,26 @@ std::span<const std::string> elementNames(int set) {
   return all.subspan(static_cast<std::size_t>(rxinc5::elad(set) - 1), static_cast<std::size_t>(size));
 }
 
+std::vector<std::string> periodNames(const std::string& stem, int first, int last) {
+  constexpr std::size_t longest = 12;
+  const std::size_t length =
+      stem.size() + std::max(std::to_string(first).size(), std::to_string(last).size());
+  std::vector<std::string> names;
+  if (length > longest) return names;
+  for (int number = first; number <= last; ++number) {
+    const std::string text = std::to_string(number);
+    names.push_back(stem + (length + 2 <= longest ? "[" + text + "]" : text));
+  }
+  return names;
+}
+
+std::vector<std::string> copiedNames(std::span<const std::string> names, bool ofPeriods) {
+  std::vector<std::string> copies(names.begin(), names.end());
+  if (!ofPeriods || names.empty() || names.front().find('[') == std::string::npos) return copies;
+  for (std::string& name : copies) std::erase_if(name, [](char c) { return c == '[' || c == ']'; });
+  return copies;
+}
+
 NameIndex::NameIndex(std::span<const std::string> names) {
   places_.reserve(names.size());
   int place = 0;

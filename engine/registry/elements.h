@@ -5,9 +5,16 @@
 #include <string>
 #include <string_view>
 #include <unordered_map>
+#include <vector>
 
 /// The element names of a set; good until the next SET statement.
 std::span<const std::string> elementNames(int set);
+
+/// The names of periods: t[3], or t3 where that is too long for one of them. None when even that is.
+std::vector<std::string> periodNames(const std::string& stem, int first, int last);
+
+/// Names for a copy of a set. As elements of a set that isn't intertemporal, t[3] becomes t3.
+std::vector<std::string> copiedNames(std::span<const std::string> names, bool ofPeriods);
 
 /// Finds the place, from 1, of many names in one list, whatever their case.
 class NameIndex {

@@ -36,6 +36,7 @@ inline Store<int> stelfn;             ///< logical file they are read from
 inline Store<std::string> stistm;     ///< stem of intertemporal element names
 inline Store<int> stiscn, stiecn;     ///< coefficients that give the first and last intertemporal element; 0 when literal
 inline Store<int> stisin, stiein;     ///< the literal first and last intertemporal element
+inline Store<int> stist;              ///< number of the first period, once it is known; 0 where names have no numbers
 
 // Subset relations: every element of the small set is one of the big set.
 inline int numss = 0;

@@ -15,6 +15,7 @@
 namespace {
 
 using Names = std::vector<std::string>;
+using setexpression::Fault;
 
 constexpr std::string_view operators = "()ui+-\\";
 char asOperator(int term) {
@@ -30,15 +31,10 @@ struct Operand {
 
 class Evaluation {
  public:
-  explicit Evaluation(int set) : set_(set) {
-    const auto partOf = [set](const auto& all, const Store<int>& counts) {
-      std::size_t first = 0;
-      for (int s = 1; s < set; ++s) first += static_cast<std::size_t>(counts(s));
-      return std::span(all.all()).subspan(first, static_cast<std::size_t>(counts(set)));
-    };
-    terms_ = partOf(kgbas1::setexparray, kgbas1::ntermssetexp);
-    elements_ = partOf(kgbas1::setsingletonarray, kgbas1::numsetsingleton);
-  }
+  Evaluation(std::span<const int> terms, std::span<const std::string> singles,
+             const std::function<std::span<const std::string>(int)>& elementsOf,
+             const std::function<std::string(int)>& nameOf)
+      : terms_(terms), singles_(singles), elementsOf_(elementsOf), nameOf_(nameOf) {}
 
   Names all() {
     Operand result = expression();
@@ -66,13 +62,13 @@ class Evaluation {
   Operand operand() {
     const int term = take();
     if (term > 0) {
-      const std::span<const std::string> names = elementNames(term);
-      return {{names.begin(), names.end()}, rxinc5::stnm(term), true};
+      const std::span<const std::string> names = elementsOf_(term);
+      return {{names.begin(), names.end()}, nameOf_(term), true};
     }
     if (term <= -20) {
-      require(!elements_.empty(), "E-DimSetSingletonArray problem");
-      const std::string name = elements_.front();
-      elements_ = elements_.subspan(1);
+      require(!singles_.empty(), "E-DimSetSingletonArray problem");
+      const std::string name = singles_.front();
+      singles_ = singles_.subspan(1);
       return {{name}, '"' + name + '"', false};
     }
     require(asOperator(term) == '(', "E-Unexpected value in state 1");
@@ -121,49 +117,66 @@ class Evaluation {
     return result;
   }
 
-  void tellExpression() {
-    say("\n %% Sorry, there was an error while working out the\n     expression for set \"{}\".",
-        rxinc5::stnm(set_));
+  [[noreturn]] static void refuseCommon(const Operand& left, const Operand& right,
+                                        const std::string& element) {
+    const bool areSets = left.isSet && right.isSet;
+    throw Fault{
+        "E-Sets not disjoint",
+        {areSets ? filled(" Problem forming disjoint union of sets \"{}\" and \"{}\"", left.text, right.text)
+                 : filled(" Problem forming disjoint union of expressions  <{}> and", left.text),
+         areSets ? filled("  since element \"{}\" is in both sets.", element)
+                 : filled("  <{}>  since element \"{}\" is in both sets.", right.text, element),
+         " Maybe use operator \"UNION\" here instead of \"+\"?"}};
   }
 
-  [[noreturn]] void refuseCommon(const Operand& left, const Operand& right, const std::string& element) {
-    tellExpression();
-    if (left.isSet && right.isSet) {
-      say(" Problem forming disjoint union of sets \"{}\" and \"{}\"\n"
-          "  since element \"{}\" is in both sets.",
-          left.text, right.text, element);
-    } else {
-      say(" Problem forming disjoint union of expressions  <{}> and\n"
-          "  <{}>  since element \"{}\" is in both sets.",
-          left.text, right.text, element);
-    }
-    say(" Maybe use operator \"UNION\" here instead of \"+\"?");
-    fail("E-Sets not disjoint");
+  [[noreturn]] static void refuseStray(const Operand& left, const Operand& right,
+                                       const std::string& element) {
+    const bool areSets = left.isSet && right.isSet;
+    throw Fault{
+        "E-Error forming set complement",
+        {areSets ? filled(" Problem forming complement of set \"{}\" in \"{}\"", right.text, left.text)
+                 : filled(" Problem forming complement of expression <{}> in <{}>", right.text, left.text),
+         filled("  since element \"{}\" is in first {} above but not in second.", element,
+                areSets ? "set" : "expression"),
+         " Maybe use relative complement operator \"\\\" here instead of \"-\"?"}};
   }
 
-  [[noreturn]] void refuseStray(const Operand& left, const Operand& right, const std::string& element) {
-    tellExpression();
-    if (left.isSet && right.isSet) {
-      say(" Problem forming complement of set \"{}\" in \"{}\"\n"
-          "  since element \"{}\" is in first set above but not in second.",
-          right.text, left.text, element);
-    } else {
-      say(" Problem forming complement of expression <{}> in <{}>\n"
-          "  since element \"{}\" is in first expression above but not in second.",
-          right.text, left.text, element);
-    }
-    say(" Maybe use relative complement operator \"\\\" here instead of \"-\"?");
-    fail("E-Error forming set complement");
-  }
-
-  int set_;
-  std::span<const int> terms_;             ///< not yet used
-  std::span<const std::string> elements_;  ///< single elements not yet used
+  std::span<const int> terms_;            ///< not yet used
+  std::span<const std::string> singles_;  ///< single elements not yet used
+  const std::function<std::span<const std::string>(int)>& elementsOf_;
+  const std::function<std::string(int)>& nameOf_;
 };
+
+/// The part that belongs to a set of what stands end to end for all sets.
+template <class T>
+std::span<const T> partOf(const Store<T>& all, const Store<int>& counts, int set) {
+  std::size_t first = 0;
+  for (int s = 1; s < set; ++s) first += static_cast<std::size_t>(counts(s));
+  return std::span(all.all()).subspan(first, static_cast<std::size_t>(counts(set)));
+}
 
 }  // namespace
 
-std::vector<std::string> kgstexp(int set) {
+Names setexpression::evaluate(std::span<const int> terms, std::span<const std::string> singles,
+                              const std::function<std::span<const std::string>(int)>& elementsOf,
+                              const std::function<std::string(int)>& nameOf) {
+  return Evaluation(terms, singles, elementsOf, nameOf).all();
+}
+
+std::span<const int> termsOf(int set) {
+  return partOf(kgbas1::setexparray, kgbas1::ntermssetexp, set);
+}
+
+Names kgstexp(int set) {
   Routine here{"KGSTEXP"};
-  return Evaluation(set).all();
+  try {
+    return setexpression::evaluate(termsOf(set),
+                                   partOf(kgbas1::setsingletonarray, kgbas1::numsetsingleton, set),
+                                   elementNames, [](int s) { return rxinc5::stnm(s); });
+  } catch (const setexpression::Fault& fault) {
+    say("\n %% Sorry, there was an error while working out the\n     expression for set \"{}\".",
+        rxinc5::stnm(set));
+    for (const std::string& line : fault.lines) say("{}", line);
+    fail(fault.code);
+  }
 }

@@ -14,9 +14,10 @@ namespace axs {
 struct SetStatement {
   int set = 0;
   std::string name;
-  int largest = 0;       ///< largest size allowed; the size itself of a set with sizeFrom 'f'
-  char type = 'n';       ///< 'n' ordinary, 'i' intertemporal
-  char sizeFrom = 'e';   ///< 'f' fixed, 'c' an integer coefficient, 'e' found with the element names
+  int largest = 0;      ///< largest size allowed; the size itself of a set with sizeFrom 'f'
+  char type = 'n';      ///< 'n' ordinary, 'i' intertemporal
+  char sizeFrom = 'e';  ///< 'f' fixed, 'c' an integer coefficient, 'i' from its first and last period, 'e'
+                        ///< found with the element names
   char namesFrom = 'f';  ///< as rxinc5::stelst before the run: f r i = E F R p u
   int file = 0;          ///< 'r': logical file and header of the names
   std::string header;
@@ -33,7 +34,8 @@ struct SetStatement {
 /// A SUBSET statement.
 struct SubsetStatement {
   int subset = 0, small = 0, big = 0;
-  char kind = 'e';  ///< 'e' by element names, 'n' by numbers on a file, 'f' made with the set itself
+  char kind = 'e';  ///< 'e' by element names, 'n' by numbers on a file, 'f' made with the set itself, 'C'
+                    ///< what remains when a set without names is taken away
   int file = 0;
   std::string header;
   std::string smallName, bigName;

@@ -293,6 +293,7 @@ void findReadCoefficients() {
 void clearRunState() {
   using namespace rxinc5;
   ssz.assign(numst, -1);
+  stist.assign(numst, 0);
   ssmpst.assign(numss, 0);
   rxinc6::ssmp.clear();
   doig.assign(numig, 'n');

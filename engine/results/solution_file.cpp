@@ -259,7 +259,7 @@ const Row rows[] = {
      [](C c) { return startsOf(c.results.retained); }},
 
     {"STNM", "", describe<Part::Sets>},
-    {"SIST", "STIST - intertemporal set start positions", [](C) { return rxinc5::stisin.all(); }},
+    {"SIST", "STIST - intertemporal set start positions", [](C) { return rxinc5::stist.all(); }},
     {"STIM", "STISTM - intertemporal set element stems", [](C) { return rxinc5::stistm.all(); }, 6},
     {"STEL", "", describe<Part::Elements>},
     {"SSMP", "", describe<Part::Subsets>},

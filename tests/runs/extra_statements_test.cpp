@@ -85,7 +85,7 @@ xwrite (all,p,PICKED) VALUE(p) to file MORE header "PICK" ;)");
       {"BOTH", {"apples"}},
       {"PAIR", {"a_apples", "b_apples", "a_bread", "b_bread"}},
       {"DEAR", {"bread", "apples"}},
-      {"COPY", {"t[-1]", "t[0]", "t[1]", "t[2]"}}};
+      {"COPY", {"t-1", "t0", "t1", "t2"}}};
   for (const auto& [header, elements] : sets) EXPECT_EQ(file.texts(header), elements) << header;
   EXPECT_THAT(reals(file, "PICK"), ElementsAre(160));
 }

@@ -1,0 +1,67 @@
+// Sets whose sizes and periods come from the data of a run.
+
+#include "run_test.h"
+#include "support/messages.h"
+
+using testing::ElementsAre;
+using testing::HasSubstr;
+
+namespace {
+
+class Periods : public RunTest {
+ protected:
+  static Ending runWith(int last, const std::string& statements) {
+    har::Writer data("data.har");
+    data.integers("NT", "", {last});
+    data.close();
+    return run(PERIODS, "run",
+               "file DATA = data.har ;\nexogenous g ;\nrest endogenous ;\nshock g = uniform 2 ;\nmethod = "
+               "johansen ;\nverbal description = Periods ;\nxfile (new) OUT \"out.har\" ;\n" +
+                   statements);
+  }
+};
+
+TEST_F(Periods, SizesFollowTheData) {
+  for (const auto& [last, names] :
+       {std::pair<int, std::vector<std::string>>{1, {"t0", "t1"}}, {3, {"t0", "t1", "t2", "t3"}}}) {
+    const Ending ending = runWith(last, R"(
+xset (intertemporal) INNER (t[1] - t[NT-1]) ;
+xsubset INNER is subset of TIME ;
+xset PAIRS = YEARS x WORKERS ;
+xset OLD maximum size 9 size NT ;
+xwrite K to file OUT header "K" ;
+xwrite AGE to file OUT header "AGE" ;
+xwrite (all,t,INNER) K(t) to file OUT header "INNR" ;
+xwrite (set) YEARS to file OUT header "YEAR" ;)");
+    ASSERT_EQ(ending.status, 0) << ending.told;
+    EXPECT_THAT(ending.told, HasSubstr("[Converting intertemporal set to non-intertemporal]"));
+    EXPECT_THAT(ending.told, HasSubstr(filled("Set 'PAIRS'\n   [Set has size {}.]", last * (last + 1))));
+    har::Reader out("out.har");
+    EXPECT_EQ(out.texts("YEAR"), names);
+    std::vector<float> capital(names.size(), 110);
+    capital[0] = 100;
+    EXPECT_EQ(out.reals("K").values, capital);
+    EXPECT_EQ(out.reals("AGE").values.back(), static_cast<float>(last));
+    EXPECT_EQ(out.reals("INNR").values, std::vector<float>(names.size() - 2, 110));
+  }
+}
+
+TEST_F(Periods, ParametersThatDontFitAreRefusedBeforeAnythingIsSolved) {
+  const std::tuple<int, const char*, const char*> cases[]{
+      {-1, "", "Set 'WORKERS' can't have -1 elements.\n   This is the value of coefficient 'NT'."},
+      {2, "xset (intertemporal) A (t[1] - t[NT+1]) ;\nxsubset A is subset of TIME ;",
+       "The last element of 'A' is not in 'TIME'."},
+      {2, "xset (intertemporal) A (t[NT-3]) ;\nxsubset A is subset of TIME ;",
+       "The first element of 'A' is not in 'TIME'."},
+      {2, "xset A = YEARS x YEARS ;\nxset B = A x A ;\nxset C = B x B ;\nxset D = C x C ;",
+       "Set 'D' would have 43046721 elements."},
+      {2, "xset A size K ;", "This is not an integer coefficient."},
+      {2, "xset (intertemporal) A (t[x]) ;", "Variables are not expected here."}};
+  for (const auto& [last, statements, expected] : cases) {
+    const Ending ending = runWith(last, statements);
+    EXPECT_EQ(ending.status, 1) << statements << ending.told;
+    EXPECT_THAT(ending.told, HasSubstr(expected));
+  }
+}
+
+}  // namespace
