@@ -212,7 +212,7 @@ std::string subjectOf(const language::Model& model, const Statement& s) {
 
 void addStep(const language::Model& model, const Statement& s, DriverCode& driver) {
   const auto step = [&](const std::string& call, const char* action = "") {
-    driver.steps.push_back(filled("{};  // {}{}", call, action, subjectOf(model, s)));
+    driver.steps.push_back(filled("{};  // ", call) + ' ' + action + subjectOf(model, s));
   };
   switch (s.kind) {
     case Kind::Set:
