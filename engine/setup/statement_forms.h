@@ -153,7 +153,8 @@ inline constexpr StatementForm statementForms[] = {
     {"NSC = yes|NO ;", "No longer available: a run that has it ends."},
     {"DPN = yes|NO ;", "Begins a new page of the Display file only where one is full."},
     {"D1C = yes|NO ;", "Displays arrays with one argument as a column."},
-    {"DOI = yes|NO ;", "Displays rows that are the same as the one before by a note."},
+    {"DOI = yes|NO ;",
+     "Displays every row; else a note stands for rows that are the same as the one before."},
     {"NEL = yes|NO ;", "Leaves the names of elements out of text files."},
     {"NSE = yes|NO ;", "No longer available: a run that has it ends."},
     {"M28 = yes|NO ;", "Makes no difference: there is one solver."},
@@ -177,8 +178,8 @@ inline constexpr StatementForm statementForms[] = {
      " keep adding MA48 = yes|no ; whether new pivots are made for all entries seen so far."},
     {"", "Checks"},
     {"check-on-read coefficients|sets|elements|all|exact = yes|warn|no ;",
-     "Compares the names on data files with the model's; says whether a difference is an error "
-     "or a warning."},
+     "Compares the names on data files with the model's; says whether a difference is an error or a warning. "
+     "With exact, arguments of one element count too."},
     {"assertions = YES|no|warn ;",
      "Whether an assertion of the model that doesn't hold ends the run, is a warning, or isn't "
      "tested."},
@@ -233,8 +234,9 @@ inline constexpr StatementForm extraForms[] = {
     {"xset (non_intertemporal) PLAIN = YEARS ;", "Takes the periods as elements like others."},
     {"xset GOODS = COM ;", "The same elements under another name."},
     {"xsubset FOODS is subset of COM ;",
-     "Says that a set lies in another, where its definition doesn't say so. Its elements can "
-     "then stand where those of the other are wanted."},
+     "Says that a set lies in another, where its definition doesn't say so. Its elements can then stand where "
+     "those of the other are wanted. For sets without names a file tells the places: xsubset (by_numbers) TEN is "
+     "subset of COM read element numbers from file f header \"h\" ;"},
     {"xset OTHERS = COM - FOODS ;", "What is left without a subset."},
     {"xset SOLD = FOODS union MAR ;",
      "What is in one or the other. With + in place of union they must have nothing in common."},
