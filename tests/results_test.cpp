@@ -214,7 +214,7 @@ TEST_F(Results, AccuracyFileShowsEachComponent) {
   const extrapolation::Calculations gragg{{2, 4, 6}, 3, Method::Gragg, 0};
   kgpf1.subinterval = 1;
   AccuracyFile file(folder / "market.xac", gragg);
-  file.beginSubinterval(false);
+  file.beginPart(0, false);
   file.beginVariable(w);
   const std::array results{20.97403f, 20.99345f, 20.99709f};
   file.component("w(food)", results, 21.00001f, extrapolation::kgtds(gragg, results, true), true);
@@ -228,6 +228,12 @@ TEST_F(Results, AccuracyFileShowsEachComponent) {
                         " w(food)                       20.9740         20.9935         20.9971         "
                         "21.0000     CX  5 L6\n a name too long for its column\n"));
   EXPECT_THAT(text, HasSubstr("    2.100000E-09 C0\n"));
+}
+
+TEST_F(Results, ZeroHasNoFigures) {
+  AccuracyTally overall;
+  overall.add({5, 6, 6});  // over several subintervals
+  EXPECT_THAT(shownBy([&] { kgwexs(overall, false); }), HasSubstr("result is zero                   1\n"));
 }
 
 TEST_F(Results, FacesFollowTheFigures) {

@@ -105,8 +105,8 @@ void Simulation::gatherShocks() {
   withAnswers(askResults, [this] { wanted_ = kgssim(kgpf1.calculations); });
   withAnswers(askDescription, [this] { description_ = uxvdcf(method()); });
   writeCommandFile();
-  accuracy_.emplace(
-      variables_, AccuracyPlan{calculations(), wanted_.followed, accuracyFile_ ? &*accuracyFile_ : nullptr});
+  accuracy_.emplace(variables_, AccuracyPlan{calculations(), wanted_.followed, wanted_.followsSome,
+                                             accuracyFile_ ? &*accuracyFile_ : nullptr});
 }
 
 void Simulation::deliver(Pass& pass, EquationSystem& system) {

@@ -22,6 +22,11 @@ constexpr int mostUnsatisfied = 100;
 
 bool faceTooLow = false;  ///< in a subinterval that was allowed to finish
 
+/// The codes of results that are zero, or nearly: their figures say nothing.
+bool isZero(std::size_t code) {
+  return code == 4 || code == 5;
+}
+
 void addFigures(std::vector<std::string>& lines, const AccuracyTally::Figures& figures) {
   for (std::size_t f = 0; f < figures.size(); ++f) {
     if (figures[f] > 0)
@@ -64,7 +69,7 @@ std::vector<std::string> kgwexs(const AccuracyTally& tally, bool levels, TextFil
     if (tally.values[c] == 0) continue;
     lines.push_back("  " + padded(convergenceCodes[c].letters, 3) + "  " +
                     padded(convergenceCodes[c].meaning, 47) + rightAligned(tally.values[c], 7));
-    if (tally.leastFigures[c] >= 0) lines.back() += rightAligned(tally.leastFigures[c], 10);
+    if (!isZero(c)) lines.back() += rightAligned(tally.leastFigures[c], 10);
   }
   lines.emplace_back();
   addFigures(lines, tally.figures);

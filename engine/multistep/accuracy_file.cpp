@@ -59,9 +59,9 @@ void AccuracyFile::explainCodes() {
   }
 }
 
-void AccuracyFile::beginSubinterval(bool subtotals) {
+void AccuracyFile::beginPart(std::size_t part, bool subtotals) {
+  if (attempt_ != kgpf1.attempt) start_ = file_.mark();
   attempt_ = kgpf1.attempt;
-  start_ = file_.mark();
   if (kgpf1.subinterval == 1) {
     file_.writeLine(filled("  {}.", nameOf(method_).heading));
     if (calculations_ == 3) explainCodes();
@@ -72,7 +72,7 @@ void AccuracyFile::beginSubinterval(bool subtotals) {
                       : filled("  ---> EXTRAPOLATION RESULTS for SUBINTERVAL number {}.", kgpf1.subinterval));
   if (subtotals) {
     file_.writeLine("");
-    file_.writeLine("        Cumulative results.");
+    file_.writeLine(part == 0 ? "        Cumulative results." : filled("        SUBTOTAL number {}.", part));
   }
   file_.writeLine("");
 }

@@ -14,8 +14,8 @@ class AccuracyFile {
   /// Creates the file and explains what it shows.
   AccuracyFile(const std::filesystem::path& name, const extrapolation::Calculations& calculations);
 
-  /// Begins the results of a subinterval (kgpf1).
-  void beginSubinterval(bool subtotals);
+  /// Begins the results of a subinterval (kgpf1): those of a subtotal, or the whole ones (0).
+  void beginPart(std::size_t part, bool subtotals);
   /// The subinterval is done again, with this length: its results go.
   void redoSubinterval(double length);
   void beginVariable(int variable);

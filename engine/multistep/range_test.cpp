@@ -49,14 +49,18 @@ bool kgcuv(int coefficient, const std::vector<float>& values, Tested which) {
                          limit = range.substr(3);
   const auto bound = ovchtr(limit);
   require(bound.has_value(), "E-Not a real");
-  const auto outside =
-      std::ranges::find_if(values, [&](float value) { return !keepsTo(comparison, value, *bound); });
+  const auto isOutside = [&](float value) { return !keepsTo(comparison, value, *bound); };
+  auto outside = std::ranges::find_if(values, isOutside);
   if (outside == values.end()) return true;
   if (!options.automatic.on) noteWarning(kind.warning);
-  if (++rangeFailures[tested] <= mostShown || options.automatic.on) {
-    say("\n %% Test that {} values of {} {} {} fails since", lowerCase(kind.name), rxinc1::csnam(coefficient),
-        comparison, limit);
-    say("   {}={}", kgcvac(Quantity::Coefficient, coefficient, outside - values.begin() + 1), *outside);
+  while (outside != values.end()) {
+    if (++rangeFailures[tested] <= mostShown || options.automatic.on) {
+      say("\n %% Test that {} values of {} {} {} fails since", lowerCase(kind.name),
+          rxinc1::csnam(coefficient), comparison, limit);
+      say("   {}={}", kgcvac(Quantity::Coefficient, coefficient, outside - values.begin() + 1), *outside);
+    }
+    if (which != Tested::Initial) break;
+    outside = std::find_if(outside + 1, values.end(), isOutside);
   }
   return mode == 'w';
 }

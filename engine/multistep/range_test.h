@@ -11,7 +11,8 @@ enum class Tested {
   Extrapolated  ///< at the end of a subinterval
 };
 
-/// How many coefficients have been found outside in the run, by what was tested.
+/// How often values have been found outside in the run, by what was tested: every initial value counts, and
+/// of the others the first of a coefficient.
 inline std::array<int, 3> rangeFailures{};
 
 /// Tests values of a coefficient, if it has a range and the user wants that. False when they are outside and

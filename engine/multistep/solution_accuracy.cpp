@@ -11,6 +11,7 @@
 #include "support/failure.h"
 #include "support/messages.h"
 #include "support/run_position.h"
+#include "support/settings.h"
 
 using extrapolation::Verdict;
 
@@ -80,29 +81,22 @@ void SolutionAccuracy::kgsmv(const Solution& pass) {
 SolutionParts SolutionAccuracy::kgpext(std::span<const SolutionParts> made, const SolutionParts& before) {
   Routine here{"KGPEXT"};
   subinterval_ = {};
+  SolutionParts subinterval = made.front();
+  if (made.size() > 1) {  // the subtotals need the codes of the whole, but are told before it
+    for (std::size_t part = 0; part < subinterval.size(); ++part) subinterval[part] = kgrext(made, part);
+    for (std::size_t part = 1; part < subinterval.size(); ++part) kgexsl(made, part, subinterval[part]);
+    kgexsl(made, 0, subinterval.front());
+  }
+  if (before.empty()) return subinterval;
   SolutionParts results = before;
-  if (before.empty()) results.resize(made.front().size());
-  for (std::size_t part = 0; part < made.front().size(); ++part) {
-    const Solution subinterval = made.size() == 1 ? made.front()[part] : kgrext(made, part);
-    if (before.empty()) {
-      results[part] = subinterval;
-    } else {
-      kgcbs2(variables_, before.front(), subinterval, results[part]);
-    }
-    if (part == 0 && made.size() > 1) kgexsl(made, subinterval);
+  for (std::size_t part = 0; part < results.size(); ++part) {
+    kgcbs2(variables_, before.front(), subinterval[part], results[part]);
   }
   return results;
 }
 
 Solution SolutionAccuracy::kgrext(std::span<const SolutionParts> made, std::size_t part) {
   Routine here{"KGREXT"};
-  if (made.front().size() == 1) {
-    say("\n (Extrapolating.)");
-  } else if (part == 0) {
-    say("\n (Extrapolating - Cumulative results.)");
-  } else {
-    say("\n (Extrapolating - Subtotal {}.)", part);
-  }
   ovaprw("before calling subroutine KGREXT");
   Solution extrapolated(made.front()[part].size());
   codes_.resize(extrapolated.size());
@@ -139,36 +133,56 @@ void SolutionAccuracy::note(std::size_t component, const Verdict& verdict) {
   record.diverges = verdict.code == 18 && verdict.figures == 0;
 }
 
-void SolutionAccuracy::kgexsl(std::span<const SolutionParts> made, const Solution& extrapolated) {
+void SolutionAccuracy::kgexsl(std::span<const SolutionParts> made, std::size_t part,
+                              const Solution& extrapolated) {
   Routine here{"KGEXSL"};
-  if (plan_.file) writeResults(made, extrapolated);
+  if (made.front().size() == 1) {
+    say("\n (Extrapolating.)");
+  } else if (part == 0) {
+    say("\n (Extrapolating - Cumulative results.)");
+  } else {
+    say("\n (Extrapolating - Subtotal {}.)", part);
+  }
+  if (part > 0 && !kgdebg::debg[164]) return;
+  const AccuracyTally tally = tellResults(made, part, extrapolated);
   if (made.size() < 3) return;
-  std::vector<std::string> lines = kgwexs(subinterval_, true, text());
-  if (kgpf1.subintervals == 1) ovaccsum::variables = {"Variable Accuracy Summary", std::move(lines)};
+  std::vector<std::string> lines = kgwexs(tally, true, text());
+  if (part == 0 && kgpf1.subintervals == 1)
+    ovaccsum::variables = {"Variable Accuracy Summary", std::move(lines)};
   tellCoverage();
 }
 
-void SolutionAccuracy::writeResults(std::span<const SolutionParts> made, const Solution& extrapolated) {
-  plan_.file->beginSubinterval(made.front().size() > 1);
+/// Judges the results of the calculations for the components that are followed, and shows them in the
+/// Extrapolation Accuracy file.
+AccuracyTally SolutionAccuracy::tellResults(std::span<const SolutionParts> made, std::size_t part,
+                                            const Solution& extrapolated) {
+  AccuracyTally tally;
+  AccuracyFile* const file = plan_.file;
+  if (!file && part == 0) return subinterval_;
+  if (file) file->beginPart(part, made.front().size() > 1);
   for (const ResultVariable& variable : variables_) {
     if (plan_.followed.count(variable.number) == 0) continue;
-    plan_.file->beginVariable(variable.number);
+    if (file) file->beginVariable(variable.number);
+    const bool percentage = variable.type == 'p';
     for (int c = 1; c <= variable.components; ++c) {
       if (!plan_.followed.has(variable.number, c)) continue;
       const auto i = static_cast<std::size_t>(variable.start + c - 1);
-      const std::array<float, 3> results = resultsOf(made, 0, i);
-      const bool percentage = variable.type == 'p';
-      const Verdict verdict =
-          made.size() == 3 ? extrapolation::kgtds(plan_.calculations, results, percentage) : Verdict{};
-      plan_.file->component(name(i), std::span(results).first(made.size()), extrapolated[i], verdict,
-                            percentage);
+      const std::array<float, 3> results = resultsOf(made, part, i);
+      Verdict verdict;
+      if (made.size() == 3) {
+        verdict = extrapolation::kgtds(plan_.calculations, results, percentage);
+        tally.add(verdict);
+      }
+      if (!file) continue;
+      file->component(name(i), std::span(results).first(made.size()), extrapolated[i], verdict, percentage);
     }
   }
+  return tally;
 }
 
 void SolutionAccuracy::tellCoverage() const {
   tellBoth(text(), "");
-  tellBoth(text(), plan_.file || setup::options.automatic.on
+  tellBoth(text(), plan_.file || plan_.followsSome || setup::options.automatic.on
                        ? " (The summary above covers the XAC-retained variables.)"
                        : " (The summary above covers all endogenous variables.)");
   tellBoth(text(), "");
@@ -228,9 +242,9 @@ void SolutionAccuracy::kgwmve() const {
   for (std::size_t i = 0; i < components_.size(); ++i) {
     if (components_[i].problem == 0) continue;
     if (!any) {
-      say(" %%WARNING. One or more convergence problems have been reported;\n"
-          " search for '%%Convergence problem' in your log file to see them");
-      noteWarning("W-Convergence problems");
+      warn("W-Convergence problems",
+           " %%WARNING. One or more convergence problems have been reported;\n"
+           " search for '%%Convergence problem' in your log file to see them.");
       any = true;
     }
     say(" %% {} in subinterval number {}.", name(i), components_[i].problem);

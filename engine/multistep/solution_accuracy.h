@@ -13,6 +13,7 @@
 struct AccuracyPlan {
   extrapolation::Calculations calculations;
   Selection followed;            ///< components that are judged
+  bool followsSome = false;      ///< the user has chosen them
   AccuracyFile* file = nullptr;  ///< the Extrapolation Accuracy file, if there is one
 };
 
@@ -57,8 +58,9 @@ class SolutionAccuracy {
 
   Solution kgrext(std::span<const SolutionParts> made, std::size_t part);
   void note(std::size_t component, const extrapolation::Verdict& verdict);
-  void kgexsl(std::span<const SolutionParts> made, const Solution& extrapolated);
-  void writeResults(std::span<const SolutionParts> made, const Solution& extrapolated);
+  void kgexsl(std::span<const SolutionParts> made, std::size_t part, const Solution& extrapolated);
+  AccuracyTally tellResults(std::span<const SolutionParts> made, std::size_t part,
+                            const Solution& extrapolated);
   void tellCoverage() const;
   std::string name(std::size_t component) const;
   TextFile* text() const { return plan_.file ? &plan_.file->text() : nullptr; }

@@ -46,6 +46,7 @@ WantedResults kgssim(int calculations) {
   say("\n CUMULATIVELY-RETAINED ENDOGENOUS\n --------------------------------\n");
   WantedResults wanted;
   wanted.retained = cmchss("cumulatively-retained endogenous", endogenous, endogenous.components);
+  wanted.followsSome = isGiven("XAC-retained");
   if (calculations > 1) wanted.followed = cmchss("XAC-retained", all, endogenous.components);
   return wanted;
 }

@@ -9,8 +9,9 @@
 #include "registry/selection.h"
 
 struct WantedResults {
-  Selection retained;  ///< components whose results the Solution file keeps
-  Selection followed;  ///< components whose accuracy is judged, if there are several calculations
+  Selection retained;        ///< components whose results the Solution file keeps
+  Selection followed;        ///< components whose accuracy is judged, if there are several calculations
+  bool followsSome = false;  ///< the user has chosen them
 };
 
 /// The components whose results the simulation finds out.

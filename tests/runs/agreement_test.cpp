@@ -41,6 +41,28 @@ TEST_F(Agreement, SubtotalsAddUpToTheTotal) {
   }
 }
 
+/// The Extrapolation Accuracy file can show subtotals too: each extrapolated by itself, they add up.
+TEST_F(Agreement, SubtotalsCanBeRead) {
+  simulate(PROGRAM,
+           commands(reform(0, -8, -10) +
+                    "subtotal t0imp(\"food\") = food ;\nsubtotal t0imp(\"clothing\") = clothing ;\n"
+                    "steps = 2 4 6 ;\nextrapolation accuracy file = yes ;\ndebug options = 164 ;\n"));
+  std::ifstream text("run.xac");
+  std::map<std::string, std::vector<double>> parts;  // by component: the subtotals, then the whole
+  std::string component;
+  for (std::string line; std::getline(text, line);) {
+    if (line.size() > 1 && line[1] != ' ') component = line.substr(0, line.find(' ', 1));
+    if (line.size() < 92 || line.starts_with("  -->")) continue;
+    parts[component].push_back(std::stod(line.substr(75)));
+  }
+  EXPECT_GT(parts.size(), 1000u);
+  for (const auto& [name, values] : parts) {
+    ASSERT_EQ(values.size(), 3u) << name;
+    EXPECT_NEAR(values[0] + values[1], values[2], 2e-5 * (std::abs(values[0]) + std::abs(values[1])) + 1e-6)
+        << name;
+  }
+}
+
 TEST_F(Agreement, PiecesMakeTheWhole) {
   const std::string usual = "steps = 2 4 6 ;\n";
   SolutionReader whole =

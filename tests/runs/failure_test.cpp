@@ -107,6 +107,17 @@ TEST_F(MarketTest, ValuesOutOfRangeAreToldAtTheEnd) {
   EXPECT_THAT(ending.told, HasSubstr("range-check warnings."));
 }
 
+TEST_F(MarketTest, EveryInitialValueOutOfRangeCounts) {
+  std::vector<Good> owed = goods;
+  owed[0].stock = -5, owed[1].stock = -20;
+  writeMarket("market.har", owed);
+  const Ending ending =
+      run(MARKET, "run", commands("shock need = uniform 10 ;\nmethod = euler ;\nsteps = 1 ;\n"));
+  EXPECT_EQ(ending.status, 0);
+  EXPECT_THAT(ending.told, AllOf(HasSubstr("STOCK(apples)=-5."), HasSubstr("STOCK(bread)=-20."),
+                                 HasSubstr("There have been 3 range-check warnings.")));
+}
+
 /// A run over the results of an earlier one, which doesn't come to its end.
 class Interrupted : public EconomyRun {
  protected:
