@@ -6,9 +6,11 @@
 #include <signal.h>
 #include <unistd.h>
 
+#include "multistep/range_test.h"
 #include "observed.h"
 #include "support/assertions.h"
 #include "support/failure.h"
+#include "support/log.h"
 #include "support/messages.h"
 
 using testing::HasSubstr;
@@ -35,12 +37,14 @@ Servants::Outcome waitForEver() {
 TEST_F(ServantsTest, HandBackTheirResults) {
   noteWarning("W-Early");
   kgbas1::naswn = 1;
+  kgbas1::assertfailfiles = {"values.har"};
   inaccurate = 1;
   Servants servants(inaccurate);
   Servants::Outcome second, third;
   const auto work = [this](int number) {
     say("At work on {}.", number);
     kgbas1::naswn += number;
+    kgbas1::assertfailfiles.push_back(filled("values-ms{}.har", number));
     inaccurate += 10 * number;
     if (number == 3) noteWarning("W-Late");
     FinishedCalculation finished{{{1, 2}, {}, {static_cast<float>(number)}}, {}, number == 2};
@@ -63,6 +67,7 @@ TEST_F(ServantsTest, HandBackTheirResults) {
   EXPECT_TRUE(third->data.values(1).empty());
   EXPECT_EQ(third->data.values(2), std::vector<float>(1000000, 0.5F));
   EXPECT_EQ(kgbas1::naswn, 1 + 2 + 3);
+  EXPECT_THAT(shownBy(kgerwa), HasSubstr("\"values.har\", \"values-ms3.har\", \"values-ms2.har\"."));
   EXPECT_EQ(inaccurate, 1 + 20 + 30);
   EXPECT_EQ(ovbas1::warnings, 2);
   EXPECT_EQ(ovbas1::lastWarning, "W-Late");
@@ -70,6 +75,7 @@ TEST_F(ServantsTest, HandBackTheirResults) {
 }
 
 TEST_F(ServantsTest, StopWhenOneCantFinish) {
+  const auto log = std::filesystem::temp_directory_path() / filled("servants{}.log", getpid());
   Servants servants(inaccurate);
   EXPECT_EQ(failureWhile([&] {
               servants.start(2, waitForEver);
@@ -78,6 +84,7 @@ TEST_F(ServantsTest, StopWhenOneCantFinish) {
                 ++inaccurate;
                 return Servants::Outcome();
               });
+              ovplog(log, false);
               while (servants.check()) {
               }
               servants.stop();
@@ -86,6 +93,8 @@ TEST_F(ServantsTest, StopWhenOneCantFinish) {
   EXPECT_THAT(told, HasSubstr("telling servant doing multi-step calculation 2 to stop"));
   EXPECT_THAT(told, HasSubstr("The system is singular."));
   EXPECT_EQ(inaccurate, 1);
+  EXPECT_THAT(contentOf(log), HasSubstr("[Servant running KMSTSL=2 has been told to stop by the master"));
+  std::filesystem::remove(log);
 }
 
 TEST_F(ServantsTest, EndTheRunWhenTheyFail) {
@@ -99,7 +108,7 @@ TEST_F(ServantsTest, EndTheRunWhenTheyFail) {
                say("The price is zero.");
                fail("E-Division by zero");
              },
-             "E-Stopping because a servant has stopped with fatal error", "The price is zero.", false},
+             "E-Stopping because a servant has stopped with fatal error", "(E-Division by zero)", false},
         {[] { failInternally("E-Lost count"); }, "E-Stopping because a servant has stopped with fatal error",
          "internal program error", true},
         {[] { raise(SIGKILL); }, "E-Servant job has terminated abnormally", "(The reason is: Killed.)",

@@ -125,9 +125,12 @@ void kgerwa() {
       "  [Search for \"%% Assertion \", \"%% The assertion\" or \"%% This assertion\"\n"
       " in your log file to see the first few of these warnings.]",
       kgbas1::naswn);
-  if (kgbas1::assertfailfilename.empty()) return;
+  if (kgbas1::assertfailfiles.empty()) return;
+  std::string files;
+  for (const std::string& file : kgbas1::assertfailfiles)
+    files += (files.empty() ? "\"" : ", \"") + file + '"';
   say(" The values of the Coefficients and Variables involved in\n"
-      "  these assertion failures are in Header Array file\n"
-      "  \"{}\".",
-      kgbas1::assertfailfilename);
+      "  these assertion failures are in Header Array file\b\n"
+      "  {}.",
+      files);
 }

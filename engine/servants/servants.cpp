@@ -25,6 +25,7 @@ struct Report {
   Servants::Outcome outcome;
   std::array<int, 5> counted{};
   std::string lastWarning;
+  std::vector<std::string> valueFiles;  ///< with the values of failing statements
 };
 
 /// The way of a report: what a servant puts in, its master takes out in the same order.
@@ -36,6 +37,7 @@ class Passage {
   void carry(Report& report) {
     carry(report.counted.data(), report.counted.size());
     carry(report.lastWarning);
+    for (std::string& file : sized(report.valueFiles)) carry(file);
     bool isFinished = report.outcome.has_value();
     carry(&isFinished, 1);
     if (!isFinished) return;
@@ -84,9 +86,9 @@ void keepApart(int calculation) {
       "  for all steps it carries out.]\n");
 }
 
-/// Adds what a servant has told to the LOG file. If it explains why the servant ended early, the terminal
-/// shows it too.
-void kgaslf(int calculation, std::FILE* lines, bool endedEarly) {
+/// Adds what a servant has told to the LOG file, and the end of it. If it explains why the servant ended
+/// early, the terminal shows it too.
+void kgaslf(int calculation, std::FILE* lines, bool endedEarly, std::string_view end = {}) {
   if (logName().empty() && !endedEarly) return;
   std::fseek(lines, 0, SEEK_END);
   std::string text(static_cast<std::size_t>(std::ftell(lines)), ' ');
@@ -95,6 +97,7 @@ void kgaslf(int calculation, std::FILE* lines, bool endedEarly) {
   say("Appending servant log from KMSTSL={} to master log file", calculation);
   say("\n &&& SERVANT LOG && Begin servant log file for multi-step calculation number {}.\n", calculation);
   addLines(text, endedEarly);
+  addLines(end, endedEarly);
   say("\n &&& SERVANT LOG && End of servant log file for multi-step calculation number {}.\n", calculation);
 }
 
@@ -123,9 +126,14 @@ int Servants::serve(const Servant& self, const std::function<Outcome()>& work) {
     keepApart(self.calculation);
     for (int* counter : counters_) *counter = 0;
     ovbas1::lastWarning.clear();
-    report.outcome = work();
+    kgbas1::assertfailfiles.clear();
+    {
+      Routine here{"KGPROG"};  // so that the code of a failure is told
+      report.outcome = work();
+    }
     std::ranges::transform(counters_, report.counted.begin(), [](const int* counter) { return *counter; });
     report.lastWarning = ovbas1::lastWarning;
+    report.valueFiles = kgbas1::assertfailfiles;
     Passage(self.report.get(), Passage::Direction::In).carry(report);
     if (std::fflush(self.report.get()) != 0) fail("E-Unable to hand over the results of a servant");
   });
@@ -149,7 +157,7 @@ void Servants::endRun(Servant failed) {
   Routine here{"KGMSSE"};
   const int status = *failed.process.exitStatus();
   kgaslf(failed.calculation, failed.lines.get(), true);
-  stop();
+  endAll();
   if (status > bySignal) {
     say("\n %% Sorry, it seems that the servant running multi-step calculation {}\n   has terminated "
         "abnormally. (The reason is: {}.)",
@@ -188,17 +196,31 @@ Servants::Outcome Servants::kgrslo(const Servant& servant) {
   Passage(servant.report.get(), Passage::Direction::Out).carry(report);
   for (std::size_t i = 0; i < counters_.size(); ++i) *counters_[i] += report.counted[i];
   if (!report.lastWarning.empty()) ovbas1::lastWarning = report.lastWarning;
+  std::ranges::copy(report.valueFiles, std::back_inserter(kgbas1::assertfailfiles));
   kgaslf(servant.calculation, servant.lines.get(), !report.outcome);
-  if (!report.outcome)
+  if (!report.outcome && report.counted.back() > 0) {
+    say("\n %% Servant running KMSTSL={} has encountered \n     Coefficient out of range, so must stop.",
+        servant.calculation);
+  } else if (!report.outcome) {
     say("\n %% Servant running KMSTSL={} can't finish this subinterval.", servant.calculation);
+  }
   return std::move(report.outcome);
 }
 
 void Servants::stop() {
+  if (servants_.empty()) return;
+  say(" [Master about to redo subint. Waiting for servants to finish.]");
+  endAll();
+}
+
+void Servants::endAll() {
   for (Servant& servant : servants_) {
     if (servant.process.running()) {
       say(" [Master telling servant doing multi-step calculation {} to stop ASAP.]", servant.calculation);
       servant.process.stop();
+      kgaslf(servant.calculation, servant.lines.get(), false,
+             filled("  [Servant running KMSTSL={} has been told to stop by the master program.]\n",
+                    servant.calculation));
     } else if (servant.process.exitStatus() == hasReported || servant.process.exitStatus() == hasStopped) {
       kgrslo(servant);
     }

@@ -46,6 +46,7 @@ class Servants {
   };
   using Counters = std::array<int*, 5>;
 
+  void endAll();
   int serve(const Servant& self, const std::function<Outcome()>& work);
   [[noreturn]] void endRun(Servant failed);
   Outcome kgrslo(const Servant& servant);

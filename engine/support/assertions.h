@@ -22,8 +22,9 @@ inline int mxassfailpos = 20;                  ///< positions shown for each ass
 inline int mxaswn = 5;         ///< failing assertions shown with their positions, if they are warnings
 inline int numassfailpos = 0;  ///< positions where the running assertion fails; it starts with 0
 inline int naswn = 0;          ///< assertions that have failed as warnings
-inline std::string assertfailfilename;    ///< receives the values that failing statements use
-inline int numheadassertfailwritten = 0;  ///< headers on that file, at most 9999
+inline std::string assertfailfilename;            ///< receives the values that failing statements use
+inline std::vector<std::string> assertfailfiles;  ///< all that hold some by now, also those of servants
+inline int numheadassertfailwritten = 0;          ///< headers on that file, at most 9999
 
 /// Writes all values of one coefficient or variable to that file, under this header and long name.
 inline std::function<void(const UsedValue&, const std::string& header, const std::string& longName)>
