@@ -89,7 +89,7 @@ SolutionParts SolutionAccuracy::kgpext(std::span<const SolutionParts> made, cons
   }
   if (before.empty()) return subinterval;
   SolutionParts results = before;
-  for (std::size_t part = 0; part < results.size(); ++part) {
+  for (std::size_t part = 0; part < subinterval.size(); ++part) {
     kgcbs2(variables_, before.front(), subinterval[part], results[part]);
   }
   return results;
