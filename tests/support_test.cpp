@@ -149,6 +149,9 @@ TEST_F(Support, MessagesAreBrokenIntoLines) {
       {"one two three four five", {}, {"one two three four", "five"}},
       {"0123456789 {}", {x}, {"0123456789", x}},
       {"File \b'{}' done", {x + "xx"}, {"File", "'" + x + "xx' done"}},
+      {"0123456789 {}.", {"123456789"}, {"0123456789", "123456789."}},
+      {"In '{}'.", {x + x + "xx"}, {"In", "'" + x + x + "xx'."}},  // no name is cut
+      {"{}", {"\xC3\xA9" + x + x}, {"\xC3\xA9" + x + "xxxxxxxxx", "x"}},
       {"! a comment that goes on and on", {}, {"! a comment that", "!goes on and on"}},
       {"! comment\n5 data", {}, {"! comment", "5 data"}},
       {"one\ftwo", {}, {"one", "\f", "two"}},

@@ -357,6 +357,7 @@ void writeAuxiliaryFiles(const language::Model& model, const std::filesystem::pa
   fillComplementarities(model);
   axs::Contents contents = statementRecords(model);
   contents.creation = origin.creation;
+  contents.description = origin.description;
   axs::write(stem.string() + ".axs", contents);
   axt::Identity identity;
   identity.creation(1) = origin.creation;

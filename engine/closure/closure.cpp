@@ -16,6 +16,7 @@
 #include "closure/component_values.h"
 #include "closure/environment_file.h"
 #include "closure/information_file.h"
+#include "closure/shocks.h"
 #include "registry/components.h"
 #include "registry/rxinc1.h"
 #include "setup/options.h"
@@ -336,7 +337,8 @@ void kgen() {
   Routine here{"KGEN"};
   nameClosureFiles();
   if (!closure::setsAndVariables.empty()) kgwcli(closure::setsAndVariables, nullptr);
-  if (!setup::options.simulation && !isClosureGiven() && closure::newEnvironment.empty()) return;
+  if (!setup::options.simulation && !isClosureGiven() && !areShocksGiven() && closure::newEnvironment.empty())
+    return;
   say("\n CHOICE OF ECONOMIC ENVIRONMENT");
   enini();
   if (!closure::newEnvironment.empty()) wren4(closure::newEnvironment, closure::exogenous);

@@ -11,7 +11,9 @@
 Selection rdensl(const std::filesystem::path& solutionFile) {
   Routine here{"RDENSL"};
   har::Reader file(solutionFile);
+  const har::Unnoticed quiet;
   require(file.texts("XXWT") == std::vector<std::string>{"ha"}, "E-Can only read HA Solution file");
+  tellModelOf(file);
   const ModelDescription model = readModelDescription(file);
   const std::vector<int> counts = file.integers("OREX").values;
   if (counts.size() != model.variables.size() || model.variableStatus.size() != counts.size())

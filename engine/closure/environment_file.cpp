@@ -34,14 +34,18 @@ void writeClosure(har::Writer& file, std::string_view kind, const Selection& exo
   wrptr(file, "ORND", "Endogenous components", exogenous.others());
 }
 
-Selection rden4(const std::filesystem::path& name) {
-  Routine here{"RDEN4"};
-  har::Reader file(name);
-  const har::Unnoticed quiet;
+void tellModelOf(har::Reader& file) {
   say(" INFORMATION FROM THE OLD FILE IS AS FOLLOWS:");
   const std::vector<std::string> identity = file.texts("MODL", 3);
   say("\n THE UNDERLYING MODEL IS '{}'.\n  VERSION NUMBER IS {}\n   IDENTIFIER IS \b'{}'", identity[0],
       identity[1], identity[2]);
+}
+
+Selection rden4(const std::filesystem::path& name) {
+  Routine here{"RDEN4"};
+  har::Reader file(name);
+  const har::Unnoticed quiet;
+  tellModelOf(file);
   refuseOtherModel(readModelDescription(file), name);
   return rptrd(file, "OREX", condensedVariables());
 }

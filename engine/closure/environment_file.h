@@ -17,6 +17,9 @@ void writeClosure(har::Writer& file, std::string_view kind, const Selection& exo
 /// those of this model.
 Selection rden4(const std::filesystem::path& file);
 
+/// Tells of which model an old file says that it is.
+void tellModelOf(har::Reader& file);
+
 /// Fails unless the variables that a file describes are those of the linear system. The first difference is
 /// told.
 void refuseOtherModel(const ModelDescription& onFile, const std::filesystem::path& file);

@@ -8,6 +8,7 @@
 #include "closure/choice.h"
 #include "closure/closure.h"
 #include "closure/shock_values.h"
+#include "dataio/fields.h"
 #include "registry/components.h"
 #include "registry/rxinc1.h"
 #include "setup/options.h"
@@ -53,7 +54,7 @@ void echo(const std::vector<float>& values) {
   } else if (values.size() <= 200) {
     std::string line;
     for (std::size_t i = 0; i < values.size(); ++i) {
-      line += "  " + messages::shown(values[i]);
+      line += (line.empty() ? "" : " ") + realField(values[i]);
       if (i % 5 == 4 || i + 1 == values.size()) say("{}", line), line.clear();
     }
   } else {

@@ -106,12 +106,27 @@ class TablePrinter {
       const bool running = k == varying_[0] || k == varying_[1];
       const int at = running ? 0 : static_cast<int>(matrix % size) + 1;
       if (!running) matrix /= size;
-      positions += (k == 1 ? "(" : ", ") + (running ? "1-" + std::to_string(size) : std::to_string(at));
+      positions += (k == 1 ? "(" : ", ") + (running ? rangeOf(k, size) : std::to_string(placeOf(k, at)));
       const std::string quote = isNamed(k) ? "\"" : "";
       names += (k == 1 ? "(" : ",") +
                (running ? rxinc5::stnm(section_.sets[i]) : quote + elementOf(k, at) + quote);
     }
     return "Next submatrix contains numbers from " + positions + ") " + names + ")";
+  }
+
+  /// The position in the whole array that a position of the part shown stands for.
+  int placeOf(int k, int position) const {
+    const std::vector<int>& places = section_.positions[static_cast<std::size_t>(k - 1)];
+    return places.empty() ? position : places[static_cast<std::size_t>(position - 1)];
+  }
+
+  /// The positions that an argument runs over: 9-10, or 2,5,7 where some between are left out.
+  std::string rangeOf(int k, int size) const {
+    const int first = placeOf(k, 1), last = placeOf(k, size);
+    if (last - first + 1 == size) return filled("{}-{}", first, last);
+    std::string all;
+    for (int i = 1; i <= size; ++i) all += (i == 1 ? "" : ",") + std::to_string(placeOf(k, i));
+    return all;
   }
 
   std::string elementOf(int k, int position) const {

@@ -185,6 +185,9 @@ TextArray readTextArray(TextFile& file, char type, const Section& expected) {
     fail("E-Size mismatch");
   }
   readValues(linesOf(file), array, sizes);
+  if (settings.echoArrays) {
+    say("(Read {} array, size {}.)", array.type == 'i' ? "integer" : "real", ovcxsz(expected));
+  }
   return array;
 }
 

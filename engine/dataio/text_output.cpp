@@ -7,7 +7,9 @@
 #include "dataio/text_array.h"
 #include "registry/rxinc5.h"
 #include "support/failure.h"
+#include "support/messages.h"
 #include "support/names.h"
+#include "support/settings.h"
 
 namespace {
 
@@ -114,7 +116,23 @@ class ArrayWriter {
 
   /// Says which matrix of a larger array follows, and over which sets it runs.
   void tellMatrix(std::size_t number) {
-    std::string text = " ! The matrix " + name_ + "(";
+    if (!textLayout.elementNames) {
+      const std::string text =
+          filled(" ! The {} submatrix with %1=1-{}, %2=1-{}.", positionsOf(number), rows_, columns_);
+      return out_.line(text + std::string(78 - std::min<std::size_t>(78, text.size()), '+'));
+    }
+    std::string text = " ! The matrix " + name_ + positionsOf(number);
+    const std::string sets = " with %1 in " + setName(0) + " and %2 in " + setName(1) + ".";
+    if (text.size() + sets.size() > 72) {
+      out_.line(text);
+      text = " !";
+    }
+    out_.line(text + sets);
+  }
+
+  /// (%1, 2, %2)
+  std::string positionsOf(std::size_t number) const {
+    std::string text = "(";
     int running = 0;
     for (int k = 1; k <= section_.rank; ++k) {
       if (k > 1) text += ", ";
@@ -129,13 +147,7 @@ class ArrayWriter {
         text += std::to_string(std::max(section_.elements[static_cast<std::size_t>(k - 1)], 1));
       }
     }
-    text += ")";
-    const std::string sets = " with %1 in " + setName(0) + " and %2 in " + setName(1) + ".";
-    if (text.size() + sets.size() > 72) {
-      out_.line(text);
-      text = " !";
-    }
-    out_.line(text + sets);
+    return text + ")";
   }
 
   std::string setName(std::size_t argument) const {
@@ -175,7 +187,7 @@ class ArrayWriter {
         line += (real && k == 0 ? "" : " ") + asText(values_[start + (at + k) * stride]);
       }
       if (labelled) out_.line(indented(names));
-      if (at == 0 && !comment.empty())
+      if (at == 0 && !comment.empty() && textLayout.elementNames)
         line = padded(line, real ? 16 * here : 12 * here + 4) + " !%" + std::string(comment);
       out_.line(indented(std::string_view(line).substr(0, lineLength)));
     }
@@ -237,12 +249,14 @@ void rwr7tx(const TextOutput& out, std::string_view name, const Section& section
             const std::vector<float>& values, const TextStyle& style) {
   Routine here{"RWR7TX"};
   ArrayWriter<float>(out, name, section, values, style).write();
+  if (!out.isTerminal() && settings.echoArrays) say("(Written real array, size {}.)", ovcxsz(section));
 }
 
 void rwi2tx(const TextOutput& out, std::string_view name, const Section& section,
             const std::vector<int>& values, const TextStyle& style) {
   Routine here{"RWI2TX"};
   ArrayWriter<int>(out, name, section, values, style).write();
+  if (!out.isTerminal() && settings.echoArrays) say("(Written integer array, size {}.)", ovcxsz(section));
 }
 
 void txwcar(const TextOutput& out, const std::vector<std::string>& texts, int length) {

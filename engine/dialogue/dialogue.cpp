@@ -16,6 +16,7 @@
 #include "support/file_register.h"
 #include "support/messages.h"
 #include "support/names.h"
+#include "support/numbers.h"
 #include "support/settings.h"
 #include "support/text_file.h"
 
@@ -127,6 +128,31 @@ void askOptions(bool again) {
   if (again) typeStatements("statements that you know already");
 }
 
+namespace {
+
+/// Option NWT has Euler's steps corrected: how, is asked once for all of them.
+void askCorrections() {
+  if (!setup::options.newton.corrections) return;
+  if (!isGiven("newton shock")) {
+    say("\n Do you want to\n    give the usual shocks                        [u] or\n"
+        "    add a Newton correction to the usual shocks  [c] ?");
+    readStatements(std::string("newton shock = ") + (ansck("uc") == 'c' ? "yes ;" : "no ;"));
+  }
+  while (!isGiven("newton steps-per-euler")) {
+    say("\n How many (if any) subsequent Newton corrections do you want?");
+    const std::string answer = ovincs();
+    if (const std::optional<int> number = ovctai(answer)) {
+      readStatements(filled("newton steps-per-euler = {} ;", std::max(*number, 0)));
+    } else if (!settings.askAgain) {
+      fail("E-Unexpected input in non-recovery mode");
+    } else {
+      say(" Expecting an integer.");
+    }
+  }
+}
+
+}  // namespace
+
 void askSolution(bool) {
   if (!setup::options.simulation || !setup::options.equations || !rxinc1::pgdsim) return;
   if (!isGiven("method")) {
@@ -135,6 +161,7 @@ void askSolution(bool) {
     const char letter = ansck(" gmej");
     readStatements(std::string("method = ") + (letter == ' ' ? 'g' : letter) + " ;");
   }
+  askCorrections();
   if (isAnyGiven({"steps", "method = johansen"})) return;
   do {
     say("\n How many steps shall the calculations take?  Type one, two or three numbers.\n"

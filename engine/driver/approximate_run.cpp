@@ -61,7 +61,7 @@ bool Simulation::approximateRun() {
   ApproximateSteps steps(number);
   for (kgpf1.pass = 1; steps.next(); ++kgpf1.pass) {
     kgpf1.passes = std::max(kgpf1.pass, kgpf1.passes);
-    say("\n --->  Beginning pass number {} of {}-pass calculation.", kgpf1.pass, kgpf1.passes);
+    tellPass();
     if (kgpf1.pass > 1) takeUpdatedData();
     if (!solveApproximately(calculation, steps, start)) {
       useData(start);
@@ -86,6 +86,7 @@ bool Simulation::approximateRun() {
 
 /// One step, as long as the states allow.
 bool Simulation::solveApproximately(Calculation& calculation, ApproximateSteps& steps, DataVersion& start) {
+  const StageTimer timer(options.solving.reportTimes, filled("step {}", kgpf1.pass));
   Pass pass = nextPass();
   workOutCoefficients(pass);
   noteStates();

@@ -68,10 +68,11 @@ void Simulation::tellErrors(Pass& pass) {
   const char reported = options.newton.reported;
   const bool isStart = kgpf1.pass == 1 && kgpf1.correction == 0 && kgpf1.calculation == 1;
   if (reported == 'a' || (isStart && (reported == 's' || (reported != 'n' && kgpf1.isFirstPass())))) {
-    collectErrors(pass).kgrele(kgpf1.correction > 0  ? "as at the start of this Newton correction step"
-                               : !isStart            ? "as at the start of this simulation step"
-                               : kgpf1.isFirstPass() ? "based on initial data"
-                                                     : "at the start of this subinterval");
+    collectErrors(pass).kgrele(
+        kgpf1.correction > 0  ? "Newton error terms (as at the start of this Newton correction step)"
+        : !isStart            ? "Newton error terms (as at the start of this simulation step)"
+        : kgpf1.isFirstPass() ? "Newton error terms (based on initial data)"
+                              : "Newton error terms (at the start of this subinterval)");
   }
 }
 
@@ -96,5 +97,5 @@ void Simulation::tellFinalErrors() {
   kgrftd();
   formulas(pass);
   kgcdf();
-  collectErrors(pass).kgrele("based on updated data");
+  collectErrors(pass).kgrele("Final Newton error terms (based on updated data)");
 }

@@ -33,11 +33,23 @@ void runAll(std::span<const Driver> drivers, Pass& pass) {
   for (const Driver driver : drivers) driver(pass);
 }
 
+/// Says in which subinterval, if there are several.
+void tellSubinterval(std::string_view name) {
+  if (kgpf1.subintervals > 1) say(" ({} {}.)", name, kgpf1.subinterval);
+}
+
+void tellBacksolve() {
+  say("\n (Beginning the backsolve after pass {} of this {}-pass calculation.)", kgpf1.pass, kgpf1.passes);
+  tellSubinterval("Subinterval number");
+}
+
 }  // namespace
 
 /// The statements of a pass that lead to its equations. The first pass may take their results from an earlier
 /// run.
 void Simulation::workOutCoefficients(Pass& pass) {
+  formulasAndEquations_.emplace(options.solving.reportTimes && options.simulation && !kgpf1.repeated,
+                                "formulas and equations");
   if (newtonVariable_ > 0) rxinc1::smnd(newtonVariable_) = 'y';
   if (kgpf1.isFirstPass() && startsFromEquations()) {
     chooseEnvironment();
@@ -60,24 +72,32 @@ void Simulation::formulas(Pass& pass) {
   const std::span<const Driver> drivers = model().formulas;
   std::size_t done = 0;
   const auto runUntil = [&](int mark) {
+    std::optional<har::Unnoticed> quietly;  // as the statements that the arrays are read and written for
+    if (!pass.echo) quietly.emplace();
     runAll(drivers.subspan(done, static_cast<std::size_t>(mark) - done), pass);
     done = static_cast<std::size_t>(mark);
   };
-  const bool choosesClosure = kgpf1.isFirstPass() && (options.simulation || kgclos());
+  const bool hasShocks = options.simulation || areShocksGiven();
+  const bool choosesClosure = kgpf1.isFirstPass() && (hasShocks || kgclos());
   const bool waits = extraFilesForSimulation();
   if (choosesClosure && !waits) {
     runUntil(model().closureAfter);
     chooseEnvironment();
-    if (options.simulation && !shocksNeedCoefficients()) gatherShocks();
+    const bool needsCoefficients = shocksNeedCoefficients();
+    if (hasShocks && !needsCoefficients) gatherShocks();
     runUntil(model().shocksAfter);
-    if (options.simulation && shocksNeedCoefficients()) gatherShocks();
+    if (hasShocks && needsCoefficients) gatherShocks();
   }
   runUntil(static_cast<int>(drivers.size()));
-  kgdeac(pass);
+  {
+    std::optional<har::Unnoticed> quietly;  // as the statements that the arrays are read and written for
+    if (!pass.echo) quietly.emplace();
+    kgdeac(pass);
+  }
   if (choosesClosure && waits) {
     kgcdf();
     chooseEnvironment();
-    if (options.simulation) gatherShocks();
+    if (hasShocks) gatherShocks();
   }
 }
 
@@ -97,6 +117,7 @@ void Simulation::chooseEnvironment() {
 }
 
 void Simulation::gatherShocks() {
+  if (!options.simulation) return kgshk();
   withAnswers(askShocks, [this] {
     kgshk();
     refuseImpossibleShocks(options.steps, options.subintervals, options.method);
@@ -142,6 +163,7 @@ std::optional<SolutionParts> Simulation::solve(Pass& pass, PassShocks shocks) {
     const StageTimer timer(options.solving.reportTimes, "equations");
     equations(pass, std::move(shocks));
   }
+  formulasAndEquations_.reset();
   {
     const StageTimer timer(options.solving.reportTimes, "simulation");
     if (kgpf1.isFirstPass()) takeOldPivots();
@@ -159,6 +181,8 @@ std::optional<SolutionParts> Simulation::solve(Pass& pass, PassShocks shocks) {
     }
     if (kgpf1.isFirstPass()) saveLuFile();
   }
+  if (kgpf1.calculation == 1 && kgpf1.pass == 1 && kgpf1.correction == 0)
+    ovrelaps("Elapsed time to do up to first solve (this subinterval) is", subintervalStart_);
   SolutionParts step = backsolve(pass);
   if (options.newton.on) forgetCorrection(step);
   return step;
@@ -225,6 +249,7 @@ void Simulation::alterEquations(const SolveReport& singular) {
 /// The first step of another calculation or attempt.
 SolutionParts Simulation::firstStepAgain() {
   const auto part = static_cast<float>(kgpf1.length / kgpf1.steps / start_->share);
+  tellBacksolve();
   SolutionParts step = shortened(variables_, start_->step, part);
   putIntoVariables(variables_, step.front());
   std::vector<float> solution = start_->solution;
@@ -237,7 +262,7 @@ SolutionParts Simulation::firstStepAgain() {
 /// which then stays in the variables' arrays for the updates.
 SolutionParts Simulation::backsolve(Pass& pass) {
   const StageTimer timer(options.solving.reportTimes, "backsolve");
-  say("\n (Beginning the backsolve after pass {} of this {}-pass calculation.)", kgpf1.pass, kgpf1.passes);
+  tellBacksolve();
   SolutionParts parts(subtotals_.size() + 1);
   const bool echo = pass.echo;
   for (std::size_t part = parts.size(); part-- > 0;) {
@@ -253,6 +278,7 @@ SolutionParts Simulation::backsolve(Pass& pass) {
 void Simulation::update(Pass& pass) {
   const StageTimer timer(options.solving.reportTimes, "update");
   say("\n (Beginning the update after pass {} of this {}-pass calculation.)", kgpf1.pass, kgpf1.passes);
+  tellSubinterval("Subinterval");
   const bool isEuler = kgpf1.pass == 1 || kgpf1.approximateRun || options.method == Method::Euler;
   pass.combination = isEuler                    ? Combination::Euler
                      : kgpf1.pass > kgpf1.steps ? Combination::GraggEnd

@@ -14,6 +14,8 @@
 #include "plan/read_options.h"
 #include "plan/run_files.h"
 #include "registry/auxiliary_files.h"
+#include "registry/kgbas1.h"
+#include "registry/rxinc1.h"
 #include "setup/options.h"
 #include "setup/start.h"
 #include "statements/storage.h"
@@ -31,7 +33,9 @@ constexpr const char* identification = "<Tarsalo-kw 29-NOV-2013 (a Kelmar-genera
 
 void describeProgram() {
   const std::string line(50, '+');
-  say("\n{}\n This run of the Kelmar-generated program", line);
+  say("\n{}\n This program was written by the Orvane program Kelmar \n as described in the Information file\n '{}'",
+      line, kgbas1::kmdfilename);
+  say("\n This run of the Kelmar-generated program");
   klcdpd(kgclos());
   say("\n{}", line);
 }
@@ -39,6 +43,11 @@ void describeProgram() {
 /// The model's reports come from the results and the updated data of a simulation.
 void tellMissingReports() {
   if (setup::options.simulation || !hasReports()) return;
+  if (!rxinc1::pgdsim) {
+    return warn("W-Postsim actions will be ignored (no Eq etc)",
+                "%%WARNING. \n    There are no EQUATIONs or UPDATEs so the postsim\n     statements will be "
+                "ignored.");
+  }
   warn("W-Postsim actions will be ignored (not doing sim)",
        "%%WARNING. \n    Are not doing a simulation so the postsim\n     statements will be ignored.");
 }
@@ -83,7 +92,10 @@ int run(const Model& program, const std::filesystem::path& auxiliaryStem, int co
     carryOut();
   });
   // Each of these comes, whatever else has failed.
-  for (const auto& step : {keepAnswers, keepDisplayFile, nameNewFiles, tellOlderFiles, kgcmf}) {
+  const std::function<void()> tellFiles = [&failure] { kgcmf(!failure.empty()); };
+  for (const std::function<void()>& step :
+       {std::function(keepAnswers), std::function(keepDisplayFile), std::function(nameNewFiles),
+        std::function(tellOlderFiles), tellFiles}) {
     const std::string failed = failureOf(step);
     if (failure.empty()) failure = failed;
   }

@@ -4,6 +4,7 @@
 
 #include <algorithm>
 
+#include "closure/closure.h"
 #include "dataio/coefficient_files.h"
 #include "dataio/data_files.h"
 #include "dataio/data_versions.h"
@@ -60,7 +61,7 @@ void Simulation::preliminaryPass() {
   }
   kgpf1.preliminary = false;
   kgpreq();
-  if (options.simulation) kgapr2();
+  if (rxinc1::numeq > 0 || kgclos()) kgapr2();
   if (!files_.condensation.empty()) kgcnsi(files_.condensation);
   ssalvc();
   ssaluc();
@@ -81,7 +82,8 @@ void Simulation::readAndWrite() {
 /// Applies the part of the shock that belongs to the current subinterval. What comes out counts if it is
 /// accurate enough; otherwise the subinterval will be done again.
 void Simulation::solveSubinterval() {
-  const StageTimer timer(options.solving.reportTimes && kgpf1.subintervals > 1,
+  subintervalStart_ = now();
+  const StageTimer timer(options.solving.reportTimes && (kgpf1.subintervals > 1 || options.automatic.on),
                          filled("subinterval number {}", kgpf1.subinterval));
   const int inaccurateBefore = inaccurateEquations_;
   attempt_ = {};
@@ -133,13 +135,19 @@ SolutionParts Simulation::extrapolate() {
 /// length.
 std::optional<FinishedCalculation> Simulation::solveCalculation() {
   kgpf1.steps = options.steps[static_cast<std::size_t>(kgpf1.calculation - 1)];
-  const StageTimer timer(options.solving.reportTimes, filled("all of this {}-step calculation", kgpf1.steps));
+  const StageTimer timer(options.solving.reportTimes, filled("all of this {}-step calculation", kgpf1.steps),
+                         filled("all this {}-step calculation", kgpf1.steps));
   Calculation calculation(variables_, options.method, kgpf1.steps);
   kgpf1.passes = calculation.passes();
   if (start_) useData(start_->data);
   for (kgpf1.pass = 1; kgpf1.pass <= kgpf1.passes; ++kgpf1.pass) {
     if (kgpf1.pass > 1) takeUpdatedData();
     if (!servants_.check() || !solvePass(calculation)) return {};
+  }
+  if (!isServant_) {
+    ovrelaps(filled("Elapsed time {} after-first-LU-decomp part of this {}-pass calculation is:",
+                    options.servants > 0 ? "for master to do" : "to do", kgpf1.passes),
+             firstSolved_);
   }
   return FinishedCalculation{calculation.results(), updatedData(), attempt_.inRange};
 }
@@ -158,28 +166,41 @@ void Simulation::keep(FinishedCalculation calculation) {
 void Simulation::startServants() {
   for (int k = kgpf1.calculations - options.servants + 1; k <= kgpf1.calculations; ++k) {
     servants_.start(k, [this, k] {
+      isServant_ = true;
       kgpf1.calculation = k;
       return solveCalculation();
     });
   }
 }
 
-/// One pass. False if the calculation can't go on.
-bool Simulation::solvePass(Calculation& calculation) {
+void Simulation::tellPass() {
   if (kgpf1.subintervals == 1) {
     say("\n --->  Beginning pass number {} of {}-pass calculation.", kgpf1.pass, kgpf1.passes);
   } else {
     say("\n --->  Beginning pass number {} of {}-pass calculation, subinterval {}.", kgpf1.pass, kgpf1.passes,
         kgpf1.subinterval);
   }
+  if (options.newton.on) say(" [This is actual Euler step number {}.]", kgpf1.pass);
+}
+
+/// One pass. False if the calculation can't go on.
+bool Simulation::solvePass(Calculation& calculation) {
+  tellPass();
+  const StageTimer timer(options.solving.reportTimes, filled("step {}", kgpf1.pass));
   Pass pass = nextPass();
+  const bool echo = pass.echo;
+  kgpf1.repeated = start_ && kgpf1.pass == 1;
+  pass.echo = echo && !kgpf1.repeated;
   workOutCoefficients(pass);
+  pass.echo = echo;
+  kgpf1.repeated = false;
   if (rxcomp::numcp > 0) noteStates();
   const std::optional<SolutionParts> step =
       start_ && kgpf1.pass == 1
           ? firstStepAgain()
           : solve(pass, shocksOfStep({kgpf1.done, kgpf1.length, kgpf1.pass, kgpf1.steps}));
   if (!step) return false;
+  if (kgpf1.pass == 1) firstSolved_ = now();
   if (!start_) start_ = {currentData(), kgpf1.length / kgpf1.steps, *step, system_.solution()};
   if (kgpf1.calculation == 1 && kgpf1.pass == 1) startServants();
   accuracy_->kgsmv(step->front());
@@ -216,7 +237,8 @@ Pass Simulation::nextPass() const {
   pass.postSimulation = kgpf1.postSimulation;
   pass.first = kgpf1.isFirstPass();
   const bool isNew = pass.preliminary || pass.first || pass.postSimulation > 0;
-  pass.echo = options.echo == ' ' ? isNew : options.echo == 'y';
+  const bool isWanted = options.simulation || pass.preliminary || options.echo != 'n';
+  pass.echo = options.echo == 'y' || (isNew && isWanted);
   pass.keepZeros = kgpf1.pass == 1 ? options.keepZerosStep1 : options.keepZerosLater;
   return pass;
 }

@@ -9,6 +9,7 @@
 
 #include "closure/choice.h"
 #include "closure/shock_shares.h"
+#include "driver/stage_timer.h"
 #include "eqsystem/linear_system.h"
 #include "multistep/accuracy_file.h"
 #include "multistep/complementarities.h"
@@ -44,6 +45,7 @@ class Simulation {
   std::optional<FinishedCalculation> solveCalculation();
   void keep(FinishedCalculation calculation);
   void startServants();
+  static void tellPass();
   bool solvePass(Calculation& calculation);
   bool goesOn(bool inRange, Tested which);
 
@@ -128,5 +130,8 @@ class Simulation {
   SolutionParts approximate_;               ///< results of their approximate run
   std::vector<Subtotal> waitingSubtotals_;  ///< of the approximate run, during the accurate one
   int inaccurateEquations_ = 0, inaccurateInAccepted_ = 0;
+  Moment subintervalStart_, firstSolved_;  ///< the first solution of a calculation
+  std::optional<StageTimer> formulasAndEquations_;
+  bool isServant_ = false;
   Servants servants_{inaccurateEquations_};  ///< do the last calculations, if the user wants that
 };

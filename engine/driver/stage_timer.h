@@ -9,16 +9,18 @@
 /// Tells how long a stage took, if the user wants to know.
 class StageTimer {
  public:
-  StageTimer(bool reports, std::string stage) : reports_(reports), stage_(std::move(stage)) {}
+  /// The elapsed time can have a name of its own.
+  StageTimer(bool reports, const std::string& stage, std::string elapsed = {})
+      : reports_(reports), stage_(stage), elapsed_(elapsed.empty() ? stage : std::move(elapsed)) {}
   ~StageTimer() {
     if (!reports_ || std::uncaught_exceptions() > 0) return;
     say("[CPU for {} is {} seconds.]", stage_, ovcpu() - cpu_);
-    ovrelaps(filled("Elapsed time for {} is:", stage_), start_);
+    ovrelaps(filled("Elapsed time for {} is:", elapsed_), start_);
   }
 
  private:
   bool reports_;
-  std::string stage_;
+  std::string stage_, elapsed_;
   float cpu_ = ovcpu();
   Moment start_ = now();
 };

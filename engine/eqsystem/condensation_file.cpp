@@ -101,5 +101,4 @@ void kgcnsi(const std::filesystem::path& name) {
   tell(file, "\n\n Number of variables in condensed system is {}", condensed);
   if (backsolved > 0) tell(file, " Number of extra variables from backsolving is {}\n ", backsolved);
   file.close();
-  oviefn("Condensation Information file is", name);
 }

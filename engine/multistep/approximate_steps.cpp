@@ -49,7 +49,7 @@ bool ApproximateSteps::kgcprs(const StateChanges& changes) {
   if (isRedone_) {
     if (changes.number > 0 || length_ >= solved_) return false;
     say("\n No state change when redoing this step.\n"
-        " Will increase step length slightly and redo the step again");
+        " Will increase step length slightly and redo the step again.");
     length_ *= growth(length_);
   } else {
     if (!options.redoesSteps || length_ <= shortest || changes.first >= lateChange) return false;

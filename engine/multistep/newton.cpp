@@ -20,9 +20,9 @@ void EquationErrors::receive(int equation, int variable, std::span<const Entry> 
   }
 }
 
-void EquationErrors::kgrele(std::string_view when) const {
+void EquationErrors::kgrele(std::string_view heading) const {
   Routine here{"KGRELE"};
-  say("\n Newton error terms ({}).", when);
+  say("\n {}.", heading);
   float squares = 0, sum = 0, largest = 0;
   int worst = 0;
   for (int row = 1; row <= rxinc1::totrow; ++row) {

@@ -13,9 +13,9 @@ class EquationErrors : public EquationSystem {
   explicit EquationErrors(int variable);
   void receive(int equation, int variable, std::span<const Entry> entries) override;
 
-  /// Lists the equations whose errors are larger than the user cares for, and sums all up. when: the data
-  /// that they are worked out from.
-  void kgrele(std::string_view when) const;
+  /// Lists the equations whose errors are larger than the user cares for, and sums all up. The heading
+  /// says which data they are worked out from.
+  void kgrele(std::string_view heading) const;
 
  private:
   int variable_;

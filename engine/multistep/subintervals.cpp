@@ -101,6 +101,7 @@ Verdict Subintervals::kgacok(const Attempt& attempt) {
     say(" Accepting these results (even though this interval not really successful)\n  since this "
         "subinterval had minumum allowed length.");
     isRefused_ = false;
+    if (done_ + 2 * length_ <= 1) say("\n [Keeping subinterval length at {} (minimum allowed).]", length_);
     goOn(length_);
   } else {
     say(" [Have completed about {} percent of the simulation.]", 100 * done_);

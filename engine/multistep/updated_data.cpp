@@ -8,6 +8,7 @@
 #include "registry/rxinc1.h"
 #include "registry/rxinc5.h"
 #include "registry/statement_file.h"
+#include "setup/options.h"
 #include "support/arithmetic.h"
 #include "support/failure.h"
 #include "support/messages.h"
@@ -16,11 +17,14 @@
 namespace {
 
 /// The logical file that a coefficient's updated values go to; one more than there are for data that come
-/// from none.
+/// from none, two more for those that the file of updated initial data takes.
 Store<int> fileOfCoefficient() {
   Store<int> file(rxinc1::numcs, rxinc5::numfl + 1);
   for (const axs::DataStatement& statement : axs::updateWrites()) {
-    if (statement.file > 0 && statement.number > 0) file(statement.number) = statement.file;
+    if (statement.number == 0) continue;
+    if (statement.file > 0) file(statement.number) = statement.file;
+    if (statement.preread == 'n' && setup::options.saveUpdatedInitial)
+      file(statement.number) = rxinc5::numfl + 2;
   }
   return file;
 }
@@ -60,6 +64,8 @@ AccuracyTally showSummaries(const Store<AccuracyTally>& files) {
     if (files(f).empty()) continue;
     if (f <= rxinc5::numfl) {
       say("\n NEXT SUMMARY IS FOR UPDATED DATA FROM LOGICAL FILE {}\n", rxinc5::fllnam(f));
+    } else if (f == rxinc5::numfl + 2) {
+      say("\n NEXT SUMMARY IS FOR UPDATED FORMULA INITIAL DATA FILE\n");
     } else {
       say("\n NEXT SUMMARY IS FOR UPDATED DATA READ FROM TERMINAL and/or\n"
           "  INITIALISED VIA FORMULA(INITIAL)s (not written elsewhere)\n");
@@ -85,7 +91,7 @@ ExtrapolatedData kgudex(const extrapolation::Calculations& calculations, std::sp
   ExtrapolatedData result;
   result.data.values.resize(made.front().values.size());
   const Store<int> file = fileOfCoefficient();
-  Store<AccuracyTally> files(rxinc5::numfl + 1);
+  Store<AccuracyTally> files(rxinc5::numfl + 2);
   bool problem = false;
   for (int c = 1; c <= result.data.values.size(); ++c) {
     if (made.front().values(c).empty()) continue;

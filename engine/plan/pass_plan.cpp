@@ -105,7 +105,7 @@ bool PassPlan::readRuns(int c) const {
 
 bool PassPlan::formulaRuns(int c) const {
   if (c == chooses) return fixesSets_;
-  if (c == asserts) return !fixesSets_ && kgbas1::doasch != kgbas1::Assertions::Ignore;
+  if (c == asserts) return !fixesSets_ && !kgpf1.repeated && kgbas1::doasch != kgbas1::Assertions::Ignore;
   require(c > 0, "E-Unexpected CSNO here");
   if (isMapping(c) && mappingsRun()) return true;
   return all_ || isMarked(c) || kgpf1.postSimulation == 3 || (kgpf1.postSimulation == 1 && c <= rxinc1::nucs);
@@ -116,7 +116,7 @@ bool PassPlan::outputRuns(int statement) const {
   const bool isDisplay = rxinc5::igtp(statement) == "ds";
   if (!(isDisplay ? options.displays : options.writes)) return false;
   if (kgpf1.postSimulation == 3) return true;
-  return isOrdinaryPass() && (first_ || options.outputsAtAllSteps);
+  return isOrdinaryPass() && !kgpf1.repeated && (first_ || options.outputsAtAllSteps);
 }
 
 bool PassPlan::runs(int statement, List list) const {
@@ -183,7 +183,8 @@ void klcdpd(bool hasClosure) {
     if (count > 0) say("     o can {} {} {}", does, count, what);
     any = any || count > 0;
   }
-  if (rxinc1::pgdsim && options.simulation) return say("     o can carry out multi-step simulations");
+  if (rxinc1::pgdsim && options.simulation && options.equations)
+    return say("     o can carry out multi-step simulations");
   if (any) return;
   say("     o can carry out no actions (as yet)");
   if (hasClosure) return;

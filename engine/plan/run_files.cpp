@@ -10,6 +10,7 @@
 #include "dataio/display_file.h"
 #include "extra/extra_statements.h"
 #include "registry/rxinc5.h"
+#include "results/closure_analysis.h"
 #include "setup/command_file.h"
 #include "setup/options.h"
 #include "support/assertions.h"
@@ -103,6 +104,7 @@ void nameEarlierClosure() {
     fail("E-Base analyse-closure file not specified");
   }
   runFiles.earlierClosure = fileNameIn(*given, ovsuf("sln")) + std::string(ovsuf("sln"));
+  checkEarlierSolution(runFiles.earlierClosure);
 }
 
 void nameCoefficientFiles(const std::string& root) {
@@ -181,7 +183,7 @@ void nameRunFiles() {
                             (options.simulation && shocksNeedCoefficients());
 }
 
-void kgcmf() {
+void kgcmf(bool hasFailed) {
   Routine here{"KGCMF"};
   for (const NamedFile& file : namedFiles()) {
     if (!isFinished(file.name)) continue;
@@ -189,5 +191,12 @@ void kgcmf() {
     report(file.label, fs::absolute(file.name).string());
   }
   if (ovcm::statements.empty() || ovcm::isBeingMade) return;
-  say("\n (Inputs have been taken from the Command file\b '{}') ", fs::absolute(ovcm::commandFile).string());
+  if (!hasFailed) {
+    say("\n (Inputs have been taken from the Command file\b '{}') ",
+        fs::absolute(ovcm::commandFile).string());
+    return;
+  }
+  showLine("");
+  showLine("Inputs have been taken from the Command file");
+  showLine(ovcm::commandFile.string());
 }

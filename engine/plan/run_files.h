@@ -26,4 +26,4 @@ inline RunFiles runFiles;
 void nameRunFiles();
 
 /// The end of a run, good or bad: names the files that it has made.
-void kgcmf();
+void kgcmf(bool hasFailed);

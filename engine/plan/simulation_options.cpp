@@ -299,6 +299,7 @@ void kgondf() {
     }
     readOptions(updatedRangeTest);
     readMethod();
+    if (options.steps.size() == 1) options.ssl = options.sup = 'n';  // they would repeat the whole result
     kgcaa();
     if (rxcomp::numcp > 0) checkComplementarityOptions();
   }

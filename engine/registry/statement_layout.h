@@ -53,6 +53,7 @@ struct Entry {
 /// All that the file tells of a model's statements. The counts of its header stand in the registry.
 struct Contents {
   std::string creation;
+  std::string description;                   ///< the name of the model's description
   std::array<std::vector<Entry>, 4> stages;  ///< as in Stage
 };
 

@@ -202,7 +202,7 @@ void refuseVersion(int found) {
 void write(const std::filesystem::path& path, const Contents& contents) {
   File file(path, RecordFile::Mode::Create);
   int number = version;
-  std::string creation = contents.creation, informationFile;
+  std::string creation = contents.creation, description = contents.description;
   file.marker("XSVN");
   file.put([&](Fields& f) { f.integer(number); });
   for (const CountRecord& record : countRecords()) {
@@ -211,7 +211,7 @@ void write(const std::filesystem::path& path, const Contents& contents) {
       for (int* count : record.counts) f.integer(*count);
     });
   }
-  file.put([&](Fields& f) { f.text(informationFile, 512); });
+  file.put([&](Fields& f) { f.text(description, 512); });
   file.put([&](Fields& f) { f.text(creation, 40); });
   for (std::size_t stage = 0; stage < contents.stages.size(); ++stage) {
     const std::vector<Entry>& entries = contents.stages[stage];
@@ -238,8 +238,7 @@ Contents read(const std::filesystem::path& path) {
       for (int* count : record.counts) f.integer(*count);
     });
   }
-  std::string informationFile;
-  file.get([&](Fields& f) { f.text(informationFile, 512); });
+  file.get([&](Fields& f) { f.text(contents.description, 512); });
   file.get([&](Fields& f) { f.text(contents.creation, 40); });
   for (std::size_t stage = 0; stage < contents.stages.size(); ++stage) {
     for (int key : file.find(stageMarkers[stage])) contents.stages[stage].push_back(getEntry(file, key));

@@ -8,7 +8,9 @@
 #include "closure/closure_from_solution.h"
 #include "closure/shocks.h"
 #include "registry/model_description.h"
+#include "registry/rxinc1.h"
 #include "support/failure.h"
+#include "support/messages.h"
 
 namespace {
 
@@ -28,6 +30,19 @@ Shocks shocksOf(const std::filesystem::path& solution) {
 }
 
 }  // namespace
+
+void checkEarlierSolution(const std::filesystem::path& name) {
+  std::vector<std::string> expected, found;
+  for (const int v : solutionVariables()) expected.push_back(rxinc1::vcnam(v));
+  const std::string code = failureOf([&] {
+    const har::Unnoticed quiet;
+    har::Reader file(name);
+    if (file.has("SHCK") && file.has("VARS")) found = file.texts("VARS");
+  });
+  if (code.empty() && found == expected) return;
+  if (code.empty()) say("\n %% The file '{}' is not a Solution file of this model.", name.string());
+  fail("E-Cannot open Base analyse-closure file");
+}
 
 void showChangesAsShocks(const std::filesystem::path& earlierSolution) {
   Routine here{"KGSSIM"};

@@ -4,5 +4,8 @@
 
 #include <filesystem>
 
+/// Refuses a file that isn't the Solution file of this model, while the run is set up.
+void checkEarlierSolution(const std::filesystem::path& name);
+
 /// Replaces the shocks by values that show how closure and shocks differ from those of an earlier simulation.
 void showChangesAsShocks(const std::filesystem::path& earlierSolution);

@@ -51,7 +51,10 @@ void compare(int variable, int component, float result, float shock) {
 
 }  // namespace
 
-void kgcshs(const std::vector<ResultVariable>& variables, const Solution& result, const ShockShare& stretch) {
+namespace {
+
+void check(const std::vector<ResultVariable>& variables, const Solution& result, const ShockShare& stretch,
+           std::string_view moment) {
   Routine here{"KGCSHS"};
   const int before = problems.number;
   auto shock = closure::shocks.begin();
@@ -71,11 +74,19 @@ void kgcshs(const std::vector<ResultVariable>& variables, const Solution& result
   }
   require(shock == closure::shocks.end(), "E-SHKPOS/UseTShock problem");
   if (problems.number == before) return;
-  say(" [Information only. Found {} new fatal errors in routine KGCSHS.]", problems.number - before);
+  say(" [Information only. Found {} new fatal errors in routine KGCSHS.\n   On this call, WhenCalled={}, "
+      "KMSTSL={}.]",
+      problems.number - before, moment, moment == "endmstsl" ? kgpf1.calculation : 0);
+}
+
+}  // namespace
+
+void kgcshs(const std::vector<ResultVariable>& variables, const Solution& result, const ShockShare& stretch) {
+  check(variables, result, stretch, kgpf1.calculation <= kgpf1.calculations ? "endmstsl" : "endint");
 }
 
 void takeExactShocks(const std::vector<ResultVariable>& variables, Solution& result) {
-  kgcshs(variables, result, {});
+  check(variables, result, {}, "end");
   auto variable = variables.begin();
   for (const Shock& shock : closure::shocks) {
     while (variable->number != shock.variable) ++variable;

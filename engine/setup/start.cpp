@@ -240,7 +240,11 @@ CommandLine ovstrt(const std::vector<std::string>& words, const std::string& ide
   if (line.silent) silenceTerminal();
   ovtlog();
   ovcm::commandFile = line.commandFile;
-  if (!line.logFile.empty()) openLog(line.logFile, line.onlyLog);
+  if (!line.logFile.empty() || !line.storedInput.empty()) say("\n (Processing command line options.)\n");
+  if (!line.logFile.empty()) {
+    say("\n (Opening log file '{}')", line.logFile.string());
+    openLog(line.logFile, line.onlyLog);
+  }
   if (!line.storedInput.empty()) {
     say("\n (Opening Stored-input file '{}')", line.storedInput.string());
     settings.askAgain = false;

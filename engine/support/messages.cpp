@@ -20,6 +20,19 @@ namespace {
 
 constexpr int terminalWidth = 79;  // after the blank that begins each line
 
+/// How many letters a text has. One that isn't English takes several bytes.
+std::size_t letters(std::string_view text) {
+  return static_cast<std::size_t>(
+      std::ranges::count_if(text, [](char c) { return (static_cast<unsigned char>(c) & 0xC0) != 0x80; }));
+}
+
+/// How many bytes the first letters of a text take.
+std::size_t bytesOf(std::string_view text, std::size_t wanted) {
+  std::size_t end = 0;
+  while (end < text.size() && letters(text.substr(0, end + 1)) <= wanted) ++end;
+  return end;
+}
+
 /// Builds the lines of one message piece by piece. A piece that doesn't fit begins a new line; one that is
 /// longer than a line is broken at a blank in the second half of the line, if there is one.
 class LineBreaker {
@@ -28,16 +41,18 @@ class LineBreaker {
 
   void add(std::string_view piece) {
     endsInBreak_ = false;
-    if (line_.size() + piece.size() > width_ && best_ > 0) {
+    if (!fits(piece) && best_ > 0) {
       const std::string rest = line_.substr(best_);
       line_.resize(best_);
       finishLine();
       if (comment_) line_ = " !";
       line_ += rest;
     }
-    if (line_.size() + piece.size() > width_ && !line_.empty()) continueOnNewLine();
-    while (line_.size() + piece.size() > width_) {
-      const std::size_t room = width_ - line_.size();
+    if (!fits(piece) && !line_.empty()) piece = withoutMarks(piece);
+    if (piece.empty()) return;
+    if (!fits(piece) && !line_.empty()) continueOnNewLine();
+    while (!fits(piece)) {
+      const std::size_t room = bytesOf(piece, width_ - letters(line_));
       const std::size_t blank = piece.rfind(' ', room - 1);
       const std::size_t cut = blank == std::string_view::npos || blank + 1 < width_ / 2 ? room : blank + 1;
       line_ += piece.substr(0, cut);
@@ -45,6 +60,14 @@ class LineBreaker {
       continueOnNewLine();
     }
     line_ += piece;
+  }
+
+  /// A name is never cut: one that is too long for a line has a longer one.
+  void addWhole(std::string_view name) {
+    if (fits(name)) return add(name);
+    endsInBreak_ = false;
+    if (!withoutTrailingBlanks(line_).empty()) continueOnNewLine();
+    line_ += name;
   }
 
   void bestBreak() { best_ = line_.size(); }
@@ -68,6 +91,26 @@ class LineBreaker {
   }
 
  private:
+  bool fits(std::string_view piece) const { return letters(line_) + letters(piece) <= width_; }
+
+  /// No line begins with a mark that closes a word or a sentence: it stays behind the word, or takes it along
+  /// to the next line. Answers what follows the marks.
+  std::string_view withoutMarks(std::string_view piece) {
+    const std::size_t end = std::min(piece.find_first_not_of(".,;:)]'\""), piece.size());
+    if (end == 0) return piece;
+    if (!fits(piece.substr(0, end))) {
+      const std::size_t word = line_.find_last_of(' ');
+      if (word != std::string::npos && word >= width_ / 2) {
+        const std::string last = line_.substr(word + 1);
+        line_.resize(word);
+        continueOnNewLine();
+        line_ += last;
+      }
+    }
+    line_ += piece.substr(0, end);
+    return piece.substr(end);
+  }
+
   void finishLine() {
     comment_ = line_.starts_with('!') || line_.starts_with(" !");
     lines_.emplace_back(withoutTrailingBlanks(line_));
@@ -87,6 +130,12 @@ class LineBreaker {
   bool endsInBreak_ = false;  // nothing has followed the last line break
   bool plain_ = true;         // no line break so far: an empty message is an empty line
 };
+
+/// Whether a place for a value stands there, between quotes.
+bool isQuoted(std::string_view text, std::size_t place) {
+  return place > 0 && place + 2 < text.size() && text[place] == '{' &&
+         (text[place - 1] == '\'' || text[place - 1] == '"') && text[place + 2] == text[place - 1];
+}
 
 std::vector<std::string>* waiting = nullptr;  // lines that are told later
 
@@ -144,6 +193,15 @@ std::vector<std::string> lines(std::string_view text, const std::vector<std::str
   std::size_t next = 0;
   while (!text.empty()) {
     const std::size_t end = std::min({text.find_first_of("\n\f\b"), text.find("{}"), text.size()});
+    if (next < values.size() && isQuoted(text, end)) {  // a name keeps its quotes
+      if (end > 1) breaker.add(text.substr(0, end - 1));
+      const std::string& value = values[next++];
+      const std::string name = text[end - 1] + value + text[end - 1];
+      const bool isName = value.find(' ') == std::string::npos || value.find('/') != std::string::npos;
+      isName ? breaker.addWhole(name) : breaker.add(name);
+      text.remove_prefix(end + 3);
+      continue;
+    }
     if (end > 0) breaker.add(text.substr(0, end));
     text.remove_prefix(end);
     if (text.empty()) break;

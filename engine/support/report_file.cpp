@@ -35,7 +35,7 @@ void report(std::string_view label, std::string_view value) {
 
 void reportEnd(std::string_view code) {
   if (!file.isOpen()) return;
-  if (!logName().empty()) report("Log file", logName().string());
+  if (!logName().empty()) report("Log file", std::filesystem::absolute(logName()).string());
   report("Full path name of EXE known", "yes");
   report("Full path name of EXE", programPath().string());
   report("Current directory known", "yes");

@@ -18,6 +18,7 @@ struct RunPosition {
   bool preliminary = false;     ///< this is the preliminary pass, which finds the sizes of sets
   int postSimulation = 0;       ///< 1 to 3 on the passes after the simulation, else 0
   bool approximateRun = false;  ///< the approximate run of a model with complementarities is under way
+  bool repeated = false;        ///< the pass begins like an earlier one: there is nothing new to show
   bool accurateRun = false;     ///< the accurate run that follows it
 
   /// Number of the linear solution within its calculation: a Newton correction is one more.

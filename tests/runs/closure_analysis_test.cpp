@@ -1,6 +1,7 @@
 // Runs that show a closure instead of solving anything.
 
 #include "market_test.h"
+#include "support/messages.h"
 
 using testing::HasSubstr;
 
@@ -53,6 +54,16 @@ TEST_F(ClosureAnalysisRun, ShowsWhatDiffersFromAnEarlierSimulation) {
   EXPECT_EQ(solution.shocks("delStock"), (Shocks{2, 2}));  // exogenous before
   EXPECT_EQ(solution.shocks("side"), (Shocks{7}));
   EXPECT_EQ(solution.shocks("capacity"), (Shocks{{}, {}}));
+  for (const char* file : {"none", "market.har"}) {
+    const std::string told =
+        run(MARKET, "run",
+            commands(filled("simulation = policy-closure-analyse ;\nbase analyse-closure file = "
+                            "{} ;\nsteps = 2 ;\n",
+                            file)))
+            .told;
+    EXPECT_THAT(told, HasSubstr("E-Cannot open Base analyse-closure file"));
+    EXPECT_THAT(told, testing::Not(HasSubstr("Beginning the preliminary pass")));
+  }
   EXPECT_THAT(run(MARKET, "run", closure + "steps = 2 ;\n").told,
               HasSubstr("E-Base analyse-closure file not specified"));
 }

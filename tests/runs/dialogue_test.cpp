@@ -116,6 +116,16 @@ TEST_F(DialogueTest, TheMenuStandsForStatements) {
                                                  "check-on-read all = warn ;\n"));
 }
 
+/// How Newton's method corrects Euler's steps is asked once for all of them.
+TEST_F(DialogueTest, CorrectionsAreAskedFor) {
+  const Ending ending = answer(
+      LEVELS, "nwt\n" + start +
+                  "exogenous c_WANTED p_CAPACITY $del_Newton ;\nrest endogenous ;\nshock c_WANTED = 10 20 ;\n"
+                  "verbal description = Levels ;\n\ne\nc\n3\n2\na\n");
+  EXPECT_EQ(ending.status, 0) << ending.told;
+  EXPECT_THAT(contentOf("market.cmf"), HasSubstr("Newton shock = yes ;\nNewton steps-per-euler = 3 ;\n"));
+}
+
 TEST_F(DialogueTest, ACommandFileCanBeNamedInTheMenu) {
   write("wanted.cmf", "eaa = no ;\ncheck-on-read sets = no ;\nmethod = johansen ;\n" +
                           commands("shock need = uniform 10 ;"));

@@ -93,7 +93,7 @@ TEST_F(LevelsTest, TellsWhatEquationsLack) {
   EXPECT_THAT(run(LEVELS, "run", once + "final ;\n").told,
               testing::AllOf(testing::HasSubstr("Newton error terms (based on initial data)"),
                              testing::HasSubstr("vector is 0.0000000."),
-                             testing::HasSubstr("Newton error terms (based on updated data)"),
+                             testing::HasSubstr("Final Newton error terms (based on updated data)."),
                              testing::HasSubstr("Largest $del_Newton term is in equation E_TOTAL.")));
   EXPECT_THAT(run(LEVELS, "run", once + "none ;\n").told,
               testing::Not(testing::HasSubstr("Newton error terms")));

@@ -56,7 +56,7 @@ TEST_F(PassOptions, PassesTellAndKeepWhatTheUserWants) {
   };
   for (const Case& c : {Case{"", "Formula for 'WANTED'", 1},
                         {"EAA = yes ;", "Formula for 'WANTED'", 3},
-                        {"EAA = no ;", "Formula for 'WANTED'", 0},
+                        {"EAA = no ;", "Formula for 'WANTED'", 1},
                         {"", "(Number of nonzeros is 2, all on the LHS.)", 5},
                         {"", "(Number of nonzeros is 2, all corresponding to shocks.)", 1},
                         {"", "matrix is 13.", 3},
@@ -68,6 +68,38 @@ TEST_F(PassOptions, PassesTellAndKeepWhatTheUserWants) {
     EXPECT_EQ(ending.status, 0);
     EXPECT_EQ(countOf(c.text, ending.told + contentOf("run.dis")), c.count) << c.option << ending.told;
   }
+}
+
+/// The three calculations begin with the same step, which is worked out and shown once.
+TEST_F(PassOptions, TheSameDataAreShownOnce) {
+  const Ending ending =
+      run(MARKET, "run", commands(shocks + "steps = 2 4 6 ;\nDWS = yes ;\npostsim = no ;\nCPU = yes ;\n"));
+  EXPECT_EQ(ending.status, 0);
+  EXPECT_EQ(countOf("VALUE(GOODS)", contentOf("run.dis")), 13);
+  for (const char* line :
+       {"(Beginning the backsolve", "(Beginning the update after pass", "[CPU for step "}) {
+    EXPECT_EQ(countOf(line, ending.told), 15) << line;
+  }
+  EXPECT_EQ(countOf("after-first-LU-decomp part", ending.told), 3);
+  EXPECT_EQ(countOf("up to first solve", ending.told), 1);
+}
+
+TEST_F(PassOptions, ASingleCalculationIsNotKeptTwice) {
+  SolutionReader solution = simulate(MARKET, commands(shocks + "steps = 4 ;\nSSL = all ;\nSUP = all ;\n"));
+  EXPECT_FALSE(solution.file().has("STDS"));
+  EXPECT_FALSE(std::filesystem::exists("after.ud5"));
+}
+
+/// What is said of shocks is checked also when nothing is solved.
+TEST_F(PassOptions, ShocksCountWithoutASimulation) {
+  const std::string only = "simulation = no ;\n";
+  const Ending right = run(MARKET, "run", commands(only + shocks));
+  EXPECT_EQ(right.status, 0);
+  for (const char* told : {"------- MODEL REPORT ------", "(All components of 'need' chosen to be shocked"})
+    EXPECT_THAT(right.told, testing::HasSubstr(told));
+  const Ending wrong = run(MARKET, "run", commands(only + "shock demand = uniform 60 ;\n"));
+  EXPECT_EQ(wrong.status, 1);
+  EXPECT_THAT(wrong.told, testing::HasSubstr("'demand' is not one of the variables"));
 }
 
 TEST_F(PassOptions, UpdatedValuesAreKeptAlsoWithoutReports) {

@@ -68,7 +68,7 @@ TEST_F(ServantsRun, LeavesOutDisplaysOfTheServants) {
     for (std::size_t at = 0; (at = text.find("Display of", at)) != std::string::npos; ++at) ++count;
     return count;
   };
-  EXPECT_EQ(displays("no"), 3 + 5);
+  EXPECT_EQ(displays("no"), 3 + 5 - 1);  // both begin with the same data
   EXPECT_EQ(displays("1"), 3);
   EXPECT_THAT(contentOf("run.log"), HasSubstr("will not do Displays at all steps"));
 }
