@@ -67,10 +67,10 @@ TEST_F(ServantsTest, HandBackTheirResults) {
   EXPECT_TRUE(third->data.values(1).empty());
   EXPECT_EQ(third->data.values(2), std::vector<float>(1000000, 0.5F));
   EXPECT_EQ(kgbas1::naswn, 1 + 2 + 3);
-  EXPECT_THAT(shownBy(kgerwa), HasSubstr("\"values.har\", \"values-ms3.har\", \"values-ms2.har\"."));
   EXPECT_EQ(inaccurate, 1 + 20 + 30);
   EXPECT_EQ(ovbas1::warnings, 2);
   EXPECT_EQ(ovbas1::lastWarning, "W-Late");
+  EXPECT_THAT(shownBy(kgerwa), HasSubstr("\"values.har\", \"values-ms3.har\", \"values-ms2.har\"."));
   EXPECT_THAT(told, Not(HasSubstr("At work")));  // this is for the LOG file
 }
 
@@ -84,7 +84,9 @@ TEST_F(ServantsTest, StopWhenOneCantFinish) {
                 ++inaccurate;
                 return Servants::Outcome();
               });
-              ovplog(log, false);
+              chooseLogName(log);
+              ovtlog();
+              ovplog();
               while (servants.check()) {
               }
               servants.stop();

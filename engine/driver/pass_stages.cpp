@@ -122,7 +122,9 @@ void Simulation::gatherShocks() {
     kgshk();
     refuseImpossibleShocks(options.steps, options.subintervals, options.method);
   });
-  if (!findsStates() || worksOutSubtotals(ComplementarityRun::Approximate)) subtotals_ = uxuist();
+  const bool areSubtotalsDue = !findsStates() || worksOutSubtotals(ComplementarityRun::Approximate);
+  subtotals_ = uxuist(!areSubtotalsDue);
+  if (!areSubtotalsDue) subtotals_.clear();  // mistakes in them are told all the same
   withAnswers(askResults, [this] { wanted_ = kgssim(kgpf1.calculations); });
   withAnswers(askDescription, [this] { description_ = uxvdcf(method()); });
   writeCommandFile();

@@ -113,8 +113,9 @@ void kgface(const AccuracyTally::Figures& variables, const AccuracyTally::Figure
   if (ofVariables < 0 || (ofVariables >= lowestFace && (ofData < 0 || ofData >= lowestFace))) return;
 
   if (endOfRun || kgpf1.subinterval == kgpf1.subintervals) {
-    say("\n %%WARNING. Accuracy is too low - see the\n    latest \"face\" number(s) and the\n"
-        "  accuracy summaries just above.");
+    warn("W-Accuracy too low",
+         "\n %%WARNING. Accuracy is too low - see the\n    latest \"face\" number(s) and the\n"
+         "  accuracy summaries just above.");
     say("Since this is the last subinterval, will continue to the end\n"
         "  to complete all files, but will then end with a fatal error.\n");
     faceTooLow = true;
@@ -143,13 +144,16 @@ void uxrens(int warnings, int inAccepted) {
     say(" So you can ignore all of these warnings since redone\n  subintervals do not affect the solution.");
     return ovmanref::manreftt("ovd3.12.6.1");
   }
+  constexpr std::string_view code = "W-Equations not satisfied very accurately";
   if (inAccepted == warnings) {
-    say("\n %%WARNING. There have been {} warnings about\n  equations not being satisfied very accurately.",
-        warnings);
+    warn(code,
+         "\n %%WARNING. There have been {} warnings about\n  equations not being satisfied very accurately.",
+         warnings);
   } else {
-    say("\n %%WARNING. There have been {} warnings about\n   equations not being satisfied very accurately "
-        "in\n   subintervals which were not redone.",
-        inAccepted);
+    warn(code,
+         "\n %%WARNING. There have been {} warnings about\n   equations not being satisfied very accurately "
+         "in\n   subintervals which were not redone.",
+         inAccepted);
     say("\n There were also {} such warnings in subintervals which\n"
         "  were redone. You can ignore warnings in these\n"
         "  redone subintervals since redone subintervals do not affect the solution.",

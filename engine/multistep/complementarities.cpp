@@ -12,6 +12,7 @@
 #include "setup/options.h"
 #include "support/failure.h"
 #include "support/messages.h"
+#include "support/names.h"
 #include "support/run_position.h"
 
 namespace {
@@ -38,11 +39,10 @@ void checkAccuracy(const Complementarity& one, const std::vector<Standing>& now,
     const Standing& standing = now[static_cast<std::size_t>(k - 1)];
     const State state = standing.state();
     if (isNear(one, standing, state)) continue;
-    say(" %%WARNING for Complementarity {}:\n   {}-sim state {} is not very accurate.\n   [Difference from "
-        "expected value is {}.]",
-        one.nameOf(k), when, number(state), standing.gap(state));
-    noteWarning(filled("W-At least one {}-sim state not very accurate",
-                       std::string_view(when) == "Pre" ? "pre" : "post"));
+    warn(filled("W-At least one {}-sim state not very accurate", lowerCase(when)),
+         " %%WARNING for Complementarity {}:\n   {}-sim state {} is not very accurate.\n   [Difference from "
+         "expected value is {}.]",
+         one.nameOf(k), when, number(state), standing.gap(state));
   }
 }
 
@@ -312,8 +312,8 @@ void Complementarities::refuseProblems() const {
     const std::string_view where = options().accurateRun ? "    with the accurate complementarity simulation"
                                                          : "    with the complementarity simulation";
     if (!isFatal) {
-      say("\n %%WARNING. Not stopping despite errors noted earlier\n{}.", where);
-      return noteWarning("W-Problem with accurate simulation");
+      return warn("W-Problem with accurate simulation",
+                  "\n %%WARNING. Not stopping despite errors noted earlier\n{}.", where);
     }
     say("\n %% Stopping because of errors reported earlier\n"
         "{}.\n  [Keeping Solution file to help you anlayse the problem.]",
@@ -323,11 +323,11 @@ void Complementarities::refuseProblems() const {
   if (isFatal) {
     say("\n %% Stopping because of state changes reported earlier.");
   } else {
-    say("\n%%WARNING Not stopping despite state changes noted earlier");
+    warn("W-Need to do approx and accurate runs",
+         "\n%%WARNING Not stopping despite state changes noted earlier");
   }
   say("\n %% {} remove the statement\n   \"complementarity do_approx_run = no ;\"\n"
       "    from your Command file{}.",
       isFatal ? "You should" : "Maybe you should", isFatal ? "" : " and then rerun the simulation");
   if (isFatal) fail("E-Need to do approx and accurate runs");
-  noteWarning("W-Need to do approx and accurate runs");
 }

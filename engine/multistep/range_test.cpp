@@ -115,16 +115,19 @@ void kgerwa() {
     if (rangeFailures[tested] > 0) names += " " + std::string(kinds[tested].name);
   }
   if (failures > 0) {
-    say("\n %%WARNING. There have been {} range-check warnings.\n  [Search for '%% Test that ' in your log \n"
+    warn(
+        "W-Range-check warnings",
+        "\n %%WARNING. There have been {} range-check warnings.\n  [Search for '%% Test that ' in your log \n"
         "    file to see the first few of each type of these warnings.]",
         failures);
     say("  These warnings relate to the following types of values:\n{}", names);
   }
   if (kgbas1::naswn == 0) return;
-  say("\n %%WARNING. There have been {} warnings that an assertion failed.\n"
-      "  [Search for \"%% Assertion \", \"%% The assertion\" or \"%% This assertion\"\n"
-      " in your log file to see the first few of these warnings.]",
-      kgbas1::naswn);
+  warn("W-Assertions failed",
+       "\n %%WARNING. There have been {} warnings that an assertion failed.\n"
+       "  [Search for \"%% Assertion \", \"%% The assertion\" or \"%% This assertion\"\n"
+       " in your log file to see the first few of these warnings.]",
+       kgbas1::naswn);
   if (kgbas1::assertfailfiles.empty()) return;
   std::string files;
   for (const std::string& file : kgbas1::assertfailfiles)

@@ -35,8 +35,8 @@ void addApproximateRun(std::vector<Subtotal>& subtotals) {
 std::vector<Subtotal> uxuist(bool again) {
   Routine here{"UXUIST"};
   Candidates exogenous{closure::exogenous, "exogenous"};
+  giveBack("subtotal");
   if (again) {
-    giveBack("subtotal");
     for (const int v : exogenous.components.variables()) exogenous.components.setAll(v);
   }
   std::vector<Subtotal> subtotals;
