@@ -96,7 +96,7 @@ int main(int count, char** words) {
   writeInstructions();
   std::string program = "tarsalo", key = "-cmf", file = name;
   char* run1[] = {program.data(), key.data(), file.data()};
-  if (run(tarsalo::program, TARSALO_MODEL, 3, run1) != 0) return 1;
+  if (run(tarsalo_model::program, TARSALO_MODEL, 3, run1) != 0) return 1;
 
   double all = 0;
   auto found = stages();

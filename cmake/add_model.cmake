@@ -1,5 +1,5 @@
 # add_model(NAME DESCRIPTION... [FILES n] [NEWTON]) translates a model's description and compiles it into the library NAME.
-# Its header is NAME/program.h; the engine knows the model by NAME::program. NAME is the model's own name in lower case.
+# Its header is NAME/program.h; the engine knows the model by NAME_model::program. NAME is the model's own name in lower case.
 # Code that links it finds the auxiliary files NAME.axs and NAME.axt by the text NAME_MODEL (in capitals), their path
 # without the suffix, and the description by NAME_DESCRIPTION, its files with commas between them.
 # A large model compiles faster in several files. With NEWTON its equations in levels can be solved by Newton's method.

@@ -5,5 +5,5 @@
 #include "tarsalo/program.h"
 
 int main(int count, char** words) {
-  return run(tarsalo::program, programPath(), count, words);
+  return run(tarsalo_model::program, programPath(), count, words);
 }

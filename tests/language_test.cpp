@@ -62,8 +62,8 @@ TEST(Language, ReadsATinyModel) {
   }
   EXPECT_THAT(formulas,
               ElementsAre("(h,HOU)(h) = SUM(c,COM, SPEND(c,h))", "(h,HOU)(c,COM)(c,h) = SPEND(c,h)/INCOME(h)",
-                          "(h,HOU: INCOME(h) > 1.0E-3)(o,OTHER)(o@2,h) = 1 - SQR(SHARE(first@1,h))"));
-  EXPECT_EQ(model.formulas.back().zeroDivide, ZeroDivide::Fails);
+                          "(h,HOU: INCOME(h) > 1.0E-3)(o,OTHER)(o@2,h) = 1 - SHARE(first@1,h)^2"));
+  EXPECT_EQ(model.formulas.back().zeroDivide, ZeroDivide{});
   EXPECT_EQ(model.formulaDrivers.size(), 2u);
   EXPECT_EQ(model.closureAfter, 1);
   EXPECT_EQ(model.shocksAfter, 2);
@@ -74,7 +74,7 @@ TEST(Language, DefaultsOfZeroDivisionsHoldInConditionsToo) {
                            "Coefficient (all,h,HOU) HUNGRY(h);\n"
                            "Zerodivide 0/0 default 0;\n"
                            "Formula (all,h,HOU: SPEND(\"food\",h)/INCOME(h) > 0.5) HUNGRY(h) = 1;\n");
-  EXPECT_EQ(model.formulas.back().zeroDivide, ZeroDivide::ZeroByZero);
+  EXPECT_EQ(model.formulas.back().zeroDivide, (ZeroDivide{true, false}));
 }
 
 std::vector<std::string> termsOf(const Model& model) {
@@ -120,9 +120,9 @@ Equation (levels) E_TAX (all,c,COM) TAX(c)/SUM(d,COM, PRICE(d)) = 0.1;)");
               ElementsAre("E_TOTAL (c,COM)-SIZE(c)*PRICE(c)/100 * p_PRICE(c)",
                           "E_TOTAL (c,COM)-SIZE(c) * c_TAX(c) record", "E_TOTAL TOTAL/100 * p_TOTAL",
                           "E_PRICE(c,COM) 1/(1 + TAX(c))*(2*PRICE(c))*PRICE(c)/100 * p_PRICE(c)",
-                          "E_PRICE(c,COM) -(SQR(PRICE(c))/SQR(1 + TAX(c))) + IF(TAX(c) > 0, -1) * c_TAX(c)",
+                          "E_PRICE(c,COM) -(PRICE(c)^2/(1 + TAX(c))^2) + IF(TAX(c) > 0, -1) * c_TAX(c)",
                           "E_PRICE(c,COM) -TOTAL/100 * p_TOTAL",
-                          "E_TAX(c,COM) (d,COM)-(TAX(c)/SQR(SUM(d2,COM, PRICE(d2))))*PRICE(d)/100 * "
+                          "E_TAX(c,COM) (d,COM)-(TAX(c)/SUM(d2,COM, PRICE(d2))^2)*PRICE(d)/100 * "
                           "p_PRICE(d)",
                           "E_TAX(c,COM) 1/SUM(d,COM, PRICE(d)) * c_TAX(c)"));
   const ModelText text(model, model.updates[0].indices);
@@ -173,7 +173,9 @@ TEST(Language, RefusesWhatItCannotTranslate) {
       {"Formula (all,h,HOU) INCOME(h) = SHARE(\"food\");", "'SHARE' has 2 arguments"},
       {"Formula (all,h,HOU) INCOME(h) = SPENT(h);", "Unknown name 'SPENT'"},
       {"Formula (all,h,HOU) INCOME(h) = SPEND(\"wine\",h);", "Set COM has no listed element 'wine'"},
-      {"Formula (all,h,HOU) INCOME(h) = y(h)^3;", "Only squares"},
+      {"Coefficient (integer) N; Formula N = IF(2 > 1, 2.7);", "holds whole numbers only: 2.7 can't"},
+      {"Coefficient (integer) N; Formula N = SUM(c,COM, 4/2);", "only: a division can't"},
+      {"Coefficient (integer) N; Formula (initial) N = 1; Update N = 2;", "which can't be updated"},
       {"Formula (all,h,HOU) INCOME(h) = (1 + 2;", "near ';':\n  Expecting ')'."},
       {"Coefficient NEW; Formula (all,h,HOU) INCOME(h) = NEW;", "'NEW' is used before it has values"},
       {"Coefficient (all,c,COM) NEW(c); Set BIG = (all,c,COM: NEW(c) > 1);",
@@ -191,7 +193,7 @@ TEST(Language, RefusesWhatItCannotTranslate) {
       {"Set X (a, b, A);", "The same name (ignoring case) \"a\" has been used"},
       {"Set X = FOOD - COM;", "Set 'COM' is not a subset of set 'FOOD'"},
       {"Set X (salt); Subset X is subset of COM;", "Element 'salt' of the first set is not in this set"},
-      {"Variable (levels) SIZE; Equation (levels) E_z SIZE = ABS(SIZE);", "ABS and ID01 of a level"},
+      {"Variable (levels) SIZE; Equation (levels) E_z SIZE = ABS(SIZE);", "only squares, IF and SUM"},
       {"Variable (levels) (all,c,COM) Q(c); Equation (levels) E_z (all,c,COM) Q(c) = SUM(d,COM, Q(d));",
        "Variable 'p_Q' stands here with different arguments"},
       {"Variable (levels) SIZE; Complementarity (variable = SIZE) low = 1;", "Expecting a bound"},

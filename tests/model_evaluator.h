@@ -5,6 +5,7 @@
 #include <algorithm>
 #include <cmath>
 #include <functional>
+#include <numeric>
 #include <stdexcept>
 #include <vector>
 
@@ -41,7 +42,7 @@ class ModelEvaluator {
   /// What an equation holds of a variable, row by row, without zeros.
   std::vector<Entry> entries(const language::Equation& equation, const language::Submatrix& part) {
     std::vector<Entry> result;
-    rule_ = language::ZeroDivide::Fails;
+    rule_ = {};
     bind(equation.indices);
     int row = 0;
     const Values& columns = variables[static_cast<std::size_t>(part.variable - 1)];
@@ -61,15 +62,21 @@ class ModelEvaluator {
     indices_.assign(indices.size() + 1, 0);
   }
 
-  /// Calls the action for all elements that the quantifiers allow, outermost loop first.
+  /// Calls the action for all elements that the quantifiers allow, outermost loop first. A condition may ask
+  /// for an index of a loop inside.
   void forAll(const std::vector<language::Quantifier>& loops, std::size_t depth,
               const std::function<void()>& action) {
-    if (depth == loops.size()) return action();
+    if (depth == loops.size()) {
+      const auto isAllowed = [this](const language::Quantifier& loop) {
+        return loop.condition.empty() || holds(loop.condition[0]);
+      };
+      if (std::ranges::all_of(loops, isAllowed)) action();
+      return;
+    }
     const int place = loops[depth].index;
     for (int i = 1; i <= sizeOf(place); ++i) {
       at(place) = i;
-      if (loops[depth].condition.empty() || holds(loops[depth].condition[0]))
-        forAll(loops, depth + 1, action);
+      forAll(loops, depth + 1, action);
     }
   }
 
@@ -113,10 +120,22 @@ class ModelEvaluator {
         const float x = part(0);
         return x * x;
       }
+      case Kind::Power:
+        return std::pow(part(0), part(1));
+      case Kind::SquareRoot:
+        return std::sqrt(part(0));
+      case Kind::Loge:
+        return std::log(part(0));
+      case Kind::Log10:
+        return std::log10(part(0));
       case Kind::If:
         return holds(e.operands[0]) ? part(1) : 0;
       case Kind::Sum:
         return sum(e);
+      case Kind::Product:
+      case Kind::Largest:
+      case Kind::Smallest:
+        return chosen(e);
       default: {
         const float a = part(0), b = part(1);
         if (e.kind == Kind::Add) return a + b;
@@ -156,8 +175,8 @@ class ModelEvaluator {
 
   float quotient(float a, float b) {
     if (b != 0) return a / b;
-    if (rule_ != language::ZeroDivide::Fails && a == 0) return zeroByZero_;
-    return rule_ == language::ZeroDivide::Both ? nonzeroByZero_ : 1;
+    if (a == 0) return rule_.zeroByZero ? zeroByZero_ : 1;
+    return rule_.nonzeroByZero ? nonzeroByZero_ : 1;
   }
 
   float sum(const language::Expression& e) {
@@ -168,6 +187,19 @@ class ModelEvaluator {
       total = added(total, e.operands[0]);
     }
     return total;
+  }
+
+  /// PROD, MAXS and MINS.
+  float chosen(const language::Expression& e) {
+    using Kind = language::Expression::Kind;
+    std::vector<float> terms;
+    for (int i = 1; i <= sizeOf(e.index); ++i) {
+      at(e.index) = i;
+      if (e.operands.size() == 1 || holds(e.operands[1])) terms.push_back(real(e.operands[0]));
+    }
+    if (e.kind == Kind::Product) return std::accumulate(terms.begin(), terms.end(), 1.0F, std::multiplies());
+    if (terms.empty()) return 0;
+    return e.kind == Kind::Largest ? std::ranges::max(terms) : std::ranges::min(terms);
   }
 
   /// The parts that + and - join go into the total one by one.
@@ -203,6 +235,6 @@ class ModelEvaluator {
 
   std::vector<language::Index> bound_;
   std::vector<int> indices_;
-  language::ZeroDivide rule_ = language::ZeroDivide::Fails;
+  language::ZeroDivide rule_;
   float zeroByZero_ = 0, nonzeroByZero_ = 0;
 };

@@ -36,9 +36,16 @@ class ModelText {
         return part(e, 0) + "*" + part(e, 1);
       case Kind::Divide:
         return part(e, 0) + "/" + part(e, 1);
-      case Kind::Sum: {
+      case Kind::Sum:
+      case Kind::Product:
+      case Kind::Largest:
+      case Kind::Smallest: {
         const std::string test = e.operands.size() > 1 ? ": " + part(e, 1) : "";
-        return "SUM(" + bound(e.index) + test + ", " + part(e, 0) + ")" + (e.countsInIntegers ? "#" : "");
+        const char* const word = e.kind == Kind::Sum       ? "SUM("
+                                 : e.kind == Kind::Product ? "PROD("
+                                 : e.kind == Kind::Largest ? "MAXS("
+                                                           : "MINS(";
+        return word + bound(e.index) + test + ", " + part(e, 0) + ")" + (e.countsInIntegers ? "#" : "");
       }
       case Kind::If:
         return "IF(" + part(e, 0) + ", " + part(e, 1) + ")";
@@ -47,7 +54,15 @@ class ModelText {
       case Kind::Id01:
         return "ID01(" + part(e, 0) + ")";
       case Kind::Square:
-        return "SQR(" + part(e, 0) + ")";
+        return part(e, 0) + "^2";
+      case Kind::Power:
+        return part(e, 0) + "^" + part(e, 1);
+      case Kind::SquareRoot:
+        return "SQRT(" + part(e, 0) + ")";
+      case Kind::Loge:
+        return "LOGE(" + part(e, 0) + ")";
+      case Kind::Log10:
+        return "LOG10(" + part(e, 0) + ")";
       case Kind::Less:
         return part(e, 0) + " < " + part(e, 1);
       case Kind::Greater:

@@ -215,7 +215,7 @@ TEST_F(AuxiliaryFiles, HoldTheseStatementRecords) {
           "4:BBSL",                                                                                //
           "12:BUPD<10><10>",
           testing::StartsWith(
-              "108:    <1><23><23>OBUDOALLI2  S2  OALLI1  S1  C1  I1  I2  O:= V1  I1  I2  O/  R100O*  "),
+              "108:    <1><23><23>OBUDOALLI1  S1  OALLI2  S2  C1  I1  I2  O:= V1  I1  I2  O/  R100O*  "),
           "10:    wr<10>",
           "162:    s<1><2><1><2><1><1>hMAKEMAKE<0>r<0>MAKE           <1>yrow,<1>y" +
               ("make matrix" + blanks).substr(0, 80) + "n<0>n",

@@ -25,7 +25,7 @@ inline std::filesystem::path sampleData(const std::vector<std::string>& size) {
 class EconomyTest : public ModelRun {
  protected:
   explicit EconomyTest(const std::vector<std::string>& size)
-      : ModelRun(tarsalo::program, TARSALO_MODEL, sampleData(size)) {
+      : ModelRun(tarsalo_model::program, TARSALO_MODEL, sampleData(size)) {
     kgpreq();
   }
   ~EconomyTest() override {

@@ -19,7 +19,7 @@ class TradeEconomy : public ModelRun {
  protected:
   enum Variable { x = 1, p, t, y, delB, f, w };
 
-  TradeEconomy() : ModelRun(trade::program, TRADE_MODEL) {
+  TradeEconomy() : ModelRun(trade_model::program, TRADE_MODEL) {
     std::filesystem::create_directories(folder_);
     std::filesystem::current_path(folder_);
     kgpreq();

@@ -52,6 +52,11 @@ void writeFile(const std::filesystem::path& path, const Lines& lines) {
   fail("E-Unable to write generated code");
 }
 
+/// A name that C++ can't have given to anything else.
+std::string namespaceOf(const language::Model& model) {
+  return lowerCase(model.name) + "_model";
+}
+
 /// What the table tells of one array.
 struct ArrayFacts {
   int number;
@@ -140,7 +145,7 @@ Lines headerOf(const language::Model& model, const Arrays& arrays,
                  "",
                  "#include \"statements/model.h\"",
                  "",
-                 filled("inline namespace {} {", lowerCase(model.name)),
+                 filled("namespace {} {", namespaceOf(model)),
                  ""};
   for (const auto* group : {&arrays.coefficients, &arrays.variables, &arrays.updated})
     addArrays(lines, *group, "extern");
@@ -155,7 +160,7 @@ Lines headerOf(const language::Model& model, const Arrays& arrays,
 Lines tableOf(const language::Model& model, const std::string& creation, const Arrays& arrays,
               const Drivers& drivers) {
   Lines lines = {"// The arrays of the model and the table that describes them, written by the translator.",
-                 "", "#include \"program.h\"", "", filled("inline namespace {} {", lowerCase(model.name))};
+                 "", "#include \"program.h\"", "", filled("namespace {} {", namespaceOf(model))};
   for (const auto* group : {&arrays.coefficients, &arrays.variables, &arrays.updated})
     addArrays(lines, *group, "constinit");
   lines.insert(lines.end(), {"", "namespace {", ""});
@@ -178,7 +183,7 @@ Lines tableOf(const language::Model& model, const std::string& creation, const A
 
 void addDriver(Lines& lines, const DriverCode& driver) {
   lines.insert(lines.end(), driver.routines.begin(), driver.routines.end());
-  lines.push_back(filled("void {}(const Pass& pass) {", driver.name));
+  lines.push_back(filled("void {}(const Pass&{}) {", driver.name, driver.steps.empty() ? "" : " pass"));
   lines.push_back(filled("  Routine here{{}};", quoted('M' + driver.name.substr(1))));
   for (const std::string& step : driver.steps) lines.push_back("  " + step);
   lines.insert(lines.end(), {"}", ""});
@@ -210,7 +215,7 @@ void writeCode(const language::Model& model, const std::string& creation, const 
                    "#include \"statements/generated.h\"",
                    "#include \"program.h\"",
                    "",
-                   filled("inline namespace {} {", lowerCase(model.name)),
+                   filled("namespace {} {", namespaceOf(model)),
                    ""};
     const std::size_t share = left / static_cast<std::size_t>(files - file + 1);
     for (std::size_t taken = 0; driver != all.end() && (taken == 0 || taken < share || file == files);

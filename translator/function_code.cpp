@@ -1,6 +1,6 @@
 // Turns the arithmetic of a statement into C++ that gives the same results to the last bit: every operation
-// stays where it was written. Sums become loops. One that divides by nothing but constants is worked out as
-// soon as the loops that bind its indices are open, not again and again in the loops inside.
+// stays where it was written. Sums become loops. One in which nothing can fail is worked out as soon as the
+// loops that bind its indices are open, not again and again in the loops inside.
 
 #include "function_code.h"
 
@@ -19,8 +19,7 @@ using language::Expression;
 using Kind = Expression::Kind;
 
 bool isConstant(const Expression& e) {
-  if (e.kind == Kind::Coefficient || e.kind == Kind::Variable || e.kind == Kind::Position ||
-      e.kind == Kind::Sum) {
+  if (e.kind == Kind::Coefficient || e.kind == Kind::Variable || e.kind == Kind::Position || isAggregate(e)) {
     return false;
   }
   return std::ranges::all_of(e.operands, isConstant);
@@ -43,19 +42,36 @@ int tightnessOf(const Expression& e) {
   }
 }
 
+bool isWatched(const Expression& e) {
+  return e.kind == Kind::Divide ? !isConstant(e.operands[1]) : e.kind >= Kind::Power && e.kind <= Kind::Log10;
+}
+
+const Expression& withoutBrackets(const Expression& e) {
+  return e.kind == Kind::Bracket ? withoutBrackets(e.operands[0]) : e;
+}
+
+bool uses(const Expression& e, int index) {
+  const auto isAsked = [index](const Argument& one) {
+    return one.kind == Argument::Kind::Index && one.index == index;
+  };
+  return (e.kind == Kind::Position && e.index == index) || std::ranges::any_of(e.arguments, isAsked) ||
+         std::ranges::any_of(e.operands, [index](const Expression& part) { return uses(part, index); });
+}
+
 bool isWholeNumber(const Expression& e) {
   return e.kind == Kind::Number && e.text.find_first_of(".eE") == std::string::npos;
 }
 
 /// Words that can't name a local: of the language, and of what the generated code uses.
 const std::set<std::string> reserved = {
-    "NAN",     "NULL",   "EOF",      "INFINITY", "Subset", "and",    "asm",     "assert", "auto",   "bool",
-    "break",   "case",   "catch",    "char",     "class",  "const",  "default", "delete", "do",     "double",
-    "else",    "enum",   "errno",    "explicit", "export", "extern", "false",   "float",  "for",    "frame",
-    "friend",  "goto",   "id01",     "if",       "inline", "int",    "long",    "new",    "not",    "or",
-    "private", "public", "register", "return",   "short",  "signed", "sizeof",  "square", "static", "std",
-    "struct",  "switch", "template", "this",     "throw",  "true",   "try",     "typeid", "union",  "using",
-    "virtual", "void",   "while",    "xor"};
+    "NAN",      "NULL",   "EOF",    "INFINITY", "Subset", "Largest", "Smallest", "and",      "asm",
+    "assert",   "auto",   "bool",   "break",    "case",   "catch",   "char",     "class",    "const",
+    "default",  "delete", "do",     "double",   "else",   "enum",    "errno",    "explicit", "export",
+    "extern",   "false",  "float",  "for",      "frame",  "friend",  "goto",     "id01",     "if",
+    "inline",   "int",    "long",   "new",      "not",    "or",      "private",  "public",   "register",
+    "return",   "short",  "signed", "sizeof",   "square", "static",  "std",      "struct",   "switch",
+    "template", "this",   "throw",  "true",     "try",    "typeid",  "union",    "using",    "virtual",
+    "void",     "while",  "xor"};
 
 /// Array 18 of a module is kw_c11::c00018.
 std::string arrayName(const char* module, int number) {
@@ -64,10 +80,39 @@ std::string arrayName(const char* module, int number) {
 
 }  // namespace
 
-int watchedDivisions(const Expression& expression) {
-  int total = expression.kind == Kind::Divide && !isConstant(expression.operands[1]);
-  for (const Expression& operand : expression.operands) total += watchedDivisions(operand);
+int watchedOperations(const Expression& expression) {
+  int total = isWatched(expression);
+  for (const Expression& operand : expression.operands) total += watchedOperations(operand);
   return total;
+}
+
+std::string realPart(const language::Model& model, const Expression& e) {
+  const auto named = [](const char* what, const std::string& name) {
+    return filled("the {} '{}'", what, name);
+  };
+  switch (e.kind) {
+    case Kind::Number:
+      return isWholeNumber(e) ? "" : e.text;
+    case Kind::Coefficient: {
+      const auto& c = numbered(model.coefficients, e.number);
+      return c.type == 'i' ? "" : named("real coefficient", c.name);
+    }
+    case Kind::Variable:
+      return named("variable", numbered(model.variables, e.number).name);
+    case Kind::Divide:
+      return "a division";
+    case Kind::SquareRoot:
+    case Kind::Loge:
+    case Kind::Log10:
+      return "a root or a logarithm";
+    default:
+      break;
+  }
+  const std::size_t first = e.kind == Kind::If ? 1 : 0, last = isAggregate(e) ? 1 : e.operands.size();
+  for (std::size_t k = first; k < last; ++k) {
+    if (std::string part = realPart(model, e.operands[k]); !part.empty()) return part;
+  }
+  return "";
 }
 
 std::string coefficientArray(int number) {
@@ -160,11 +205,21 @@ std::string FunctionCode::component(const std::vector<int>& sets, const std::vec
   return text;
 }
 
-void FunctionCode::open(const language::Quantifier& loop) {
-  const std::string& name = index(loop.index);
-  const std::string end = size(numbered(indices_, loop.index).set);
-  scopes_.push_back({filled("for (int {} = 1; {} <= {}; ++{})", name, name, end, name), loop.index, {}});
-  for (const Expression& test : loop.condition) require(test);
+void FunctionCode::open(const std::vector<language::Quantifier>& loops) {
+  std::vector<const Expression*> tests;
+  for (auto loop = loops.begin(); loop != loops.end(); ++loop) {
+    const std::string& name = index(loop->index);
+    const std::string end = size(numbered(indices_, loop->index).set);
+    scopes_.push_back({filled("for (int {} = 1; {} <= {}; ++{})", name, name, end, name), loop->index, {}});
+    for (const Expression& test : loop->condition) tests.insert(tests.begin(), &test);  // as written
+    std::erase_if(tests, [&](const Expression* test) {
+      const bool mustWait = std::any_of(loop + 1, loops.end(), [test](const language::Quantifier& inner) {
+        return uses(*test, inner.index);
+      });
+      if (!mustWait) require(*test);
+      return !mustWait;
+    });
+  }
 }
 
 void FunctionCode::close() {
@@ -225,15 +280,30 @@ std::string FunctionCode::real(const Expression& e) {
     case Kind::Divide:
       return quotient(e);
     case Kind::Sum:
-      return e.countsInIntegers ? filled("static_cast<float>({})", sum(e)) : sum(e);
+      if (e.countsInIntegers) return filled("static_cast<float>({})", aggregate(e, true));
+      return aggregate(e, false);
+    case Kind::Product:
+    case Kind::Largest:
+    case Kind::Smallest:
+      return aggregate(e, false);
     case Kind::If:
-      return choice(e);
+      return choice(e, false);
     case Kind::Abs:
       return filled("std::fabs({})", real(e.operands[0]));
     case Kind::Id01:
       return filled("id01({})", real(e.operands[0]));
     case Kind::Square:
-      return filled("square({})", real(e.operands[0]));
+      return filled("square({})", real(withoutBrackets(e.operands[0])));
+    case Kind::Power: {
+      const std::string base = real(withoutBrackets(e.operands[0]));
+      return watched(e, "power", base + ", " + real(withoutBrackets(e.operands[1])), false);
+    }
+    case Kind::SquareRoot:
+      return watched(e, "squareRoot", real(e.operands[0]), false);
+    case Kind::Loge:
+      return watched(e, "loge", real(e.operands[0]), false);
+    case Kind::Log10:
+      return watched(e, "log10", real(e.operands[0]), false);
     default:
       failInternally("E-A condition stands for a number");
   }
@@ -246,19 +316,21 @@ std::string FunctionCode::binary(const Expression& e) {
   return left + sign + operand(e.operands[1], tightness + 1);
 }
 
-/// A watched division is a call that knows the indices in force. Where there are several, each gets a line of
-/// its own, since the order in which C++ works out the parts of an expression is open.
 std::string FunctionCode::quotient(const Expression& e) {
-  const bool isWatched = !isConstant(e.operands[1]);
-  const auto part = [&](std::size_t k) {
-    const Expression& one = e.operands[k];
-    if (!isWatched) return operand(one, k == 0 ? 2 : 3);
-    return real(one.kind == Kind::Bracket ? one.operands[0] : one);
-  };
-  const std::string numerator = part(0), denominator = part(1);
-  const int number = division_++;
-  if (!isWatched) return numerator + " / " + denominator;
+  if (!isWatched(e)) {
+    const std::string numerator = operand(e.operands[0], 2);
+    return numerator + " / " + operand(e.operands[1], 3);
+  }
+  const std::string numerator = real(withoutBrackets(e.operands[0]));
+  return watched(e, "divide", numerator + ", " + real(withoutBrackets(e.operands[1])), false);
+}
+
+/// A watched operation is a call that knows the indices in force. Where there are several, each gets a line
+/// of its own, since the order in which C++ works out the parts of an expression is open.
+std::string FunctionCode::watched(const Expression& e, std::string_view action, const std::string& operands,
+                                  bool inWhole) {
   std::vector<int> places = reported_;
+  std::erase_if(places, [this](int place) { return std::ranges::count(scopes_, place, &Scope::index) == 0; });
   places.insert(places.end(), sums_.rbegin(), sums_.rend());
   std::string table, positions;
   for (int place : places) {
@@ -267,12 +339,12 @@ std::string FunctionCode::quotient(const Expression& e) {
     table += filled("{\"{}\", {}}", one.name, one.set);
     positions += ", " + index(place);
   }
-  const std::string name = unique(filled("division{}", number));
-  head_.push_back(filled("static constexpr frame::Division {}{{}, {{{}}}};", name, number, table));
-  const std::string text = filled("divide({}, {}, {}{})", numerator, denominator, name, positions);
+  const std::string name = unique(filled("{}{}", action, e.ordinal));
+  head_.push_back(filled("static constexpr frame::Operation {}{{}, {{{}}}};", name, e.ordinal, table));
+  const std::string text = filled("arithmetic.{}({}, {}{})", action, operands, name, positions);
   if (watched_ == 1) return text;
-  const std::string value = unique("quotient");
-  line(filled("const float {} = {};", value, text));
+  const std::string value = unique("result");
+  line(filled("const {} {} = {};", inWhole ? "int" : "float", value, text));
   return value;
 }
 
@@ -295,40 +367,58 @@ std::size_t FunctionCode::outermostScope(const Expression& sum) const {
     for (const Expression& operand : e.operands) self(self, operand);
   };
   visit(visit, sum);
-  return watchedDivisions(sum) > 0 ? scopes_.size() - 1 : depth;
+  return watchedOperations(sum) > 0 ? scopes_.size() - 1 : depth;
 }
 
-/// The parts of the term that + and - join go into the total one after the other; brackets keep theirs
-/// together.
-std::string FunctionCode::sum(const Expression& e) {
+std::string FunctionCode::aggregate(const Expression& e, bool inWhole) {
   const auto here = scopes_.begin() + static_cast<std::ptrdiff_t>(outermostScope(e)) + 1;
   std::vector<Scope> inner(std::make_move_iterator(here), std::make_move_iterator(scopes_.end()));
   scopes_.erase(here, scopes_.end());
 
-  const std::string total = unique("sum");
-  line(filled("{} {} = 0;", e.countsInIntegers ? "int" : "float", total));
+  const char* const type = inWhole ? "int" : "float";
+  const bool isExtreme = e.kind == Kind::Largest || e.kind == Kind::Smallest;
+  const std::string total = unique(e.kind == Kind::Sum       ? "sum"
+                                   : e.kind == Kind::Product ? "product"
+                                   : e.kind == Kind::Largest ? "largest"
+                                                             : "smallest");
+  if (isExtreme) {
+    line(filled("{}<{}> {};", e.kind == Kind::Largest ? "Largest" : "Smallest", type, total));
+  } else {
+    line(filled("{} {} = {};", type, total, e.kind == Kind::Sum ? 0 : 1));
+  }
   language::Quantifier loop{e.index, {}};
   if (e.operands.size() > 1) loop.condition.push_back(e.operands[1]);
   sums_.push_back(e.index);
-  open(loop);
-  if (e.countsInIntegers) {
-    line(filled("{} = ovintop('+', {}, {});", total, total, whole(e.operands[0])));
+  open({loop});
+  const Expression& term = e.operands[0];
+  if (isExtreme) {
+    line(filled("{}.take({});", total, inWhole ? whole(term) : real(term)));
+  } else if (inWhole) {
+    line(filled("{} = ovintop('{}', {}, {});", total, e.kind == Kind::Sum ? '+' : '*', total, whole(term)));
+  } else if (e.kind == Kind::Product) {
+    line(filled("{} *= {};", total, real(term)));
   } else {
-    std::vector<std::pair<const char*, const Expression*>> parts;
-    const Expression* left = &e.operands[0];
-    for (; left->kind == Kind::Add || left->kind == Kind::Subtract; left = &left->operands[0]) {
-      parts.emplace_back(left->kind == Kind::Add ? " + " : " - ", &left->operands[1]);
-    }
-    std::string text = real(*left);
-    const std::string first = parts.empty() ? total + " += " : total + " = " + total + " + ";
-    for (auto part = parts.rbegin(); part != parts.rend(); ++part)
-      text += part->first + operand(*part->second, 2);
-    line(first + text + ';');
+    addUp(total, term);
   }
   close();
   sums_.pop_back();
   scopes_.insert(scopes_.end(), std::make_move_iterator(inner.begin()), std::make_move_iterator(inner.end()));
-  return total;
+  return isExtreme ? total + ".value()" : total;
+}
+
+/// The parts of the term that + and - join go into the total one after the other; brackets keep theirs
+/// together.
+void FunctionCode::addUp(const std::string& total, const Expression& term) {
+  std::vector<std::pair<const char*, const Expression*>> parts;
+  const Expression* left = &term;
+  for (; left->kind == Kind::Add || left->kind == Kind::Subtract; left = &left->operands[0]) {
+    parts.emplace_back(left->kind == Kind::Add ? " + " : " - ", &left->operands[1]);
+  }
+  std::string text = real(*left);
+  const std::string first = parts.empty() ? total + " += " : total + " = " + total + " + ";
+  for (auto part = parts.rbegin(); part != parts.rend(); ++part)
+    text += part->first + operand(*part->second, 2);
+  line(first + text + ';');
 }
 
 std::string FunctionCode::whole(const Expression& e) {
@@ -352,33 +442,25 @@ std::string FunctionCode::whole(const Expression& e) {
       const std::string left = whole(e.operands[0]);
       return filled("ovintop('{}', {}, {})", sign, left, whole(e.operands[1]));
     }
+    case Kind::Square:
+      return filled("ovintop('^', {}, 2)", whole(withoutBrackets(e.operands[0])));
+    case Kind::Power: {
+      const std::string base = whole(withoutBrackets(e.operands[0]));
+      return watched(e, "wholePower", base + ", " + whole(withoutBrackets(e.operands[1])), true);
+    }
+    case Kind::Abs:
+      return filled("std::abs({})", whole(e.operands[0]));
+    case Kind::Id01:
+      return filled("id01({})", whole(e.operands[0]));
+    case Kind::If:
+      return choice(e, true);
     case Kind::Sum:
-      return sum(e);
+    case Kind::Product:
+    case Kind::Largest:
+    case Kind::Smallest:
+      return aggregate(e, true);
     default:
       failInternally("E-Not a whole number");
-  }
-}
-
-/// Whether it can be worked out in whole numbers. A number as written fits either way.
-bool FunctionCode::isWhole(const Expression& e) const {
-  switch (e.kind) {
-    case Kind::Number:
-      return isWholeNumber(e);
-    case Kind::Position:
-    case Kind::Element:
-      return true;
-    case Kind::Coefficient:
-      return numbered(model_.coefficients, e.number).type == 'i';
-    case Kind::Sum:
-      return e.countsInIntegers;
-    case Kind::Bracket:
-    case Kind::Negate:
-    case Kind::Add:
-    case Kind::Subtract:
-    case Kind::Multiply:
-      return std::ranges::all_of(e.operands, [this](const Expression& part) { return isWhole(part); });
-    default:
-      return false;
   }
 }
 
@@ -395,12 +477,23 @@ std::string FunctionCode::condition(const Expression& e) {
   if (e.kind == Kind::Not) return "!(" + condition(e.operands[0]) + ')';
   const std::string sign = signs.at(e.kind);
   if (e.kind == Kind::And || e.kind == Kind::Or) {
+    if (watched_ > 1 && watchedOperations(e.operands[1]) > 0) return both(e);
     const std::string left = '(' + condition(e.operands[0]) + ')';
     return left + sign + '(' + condition(e.operands[1]) + ')';
   }
-  const bool inWhole = isWhole(e.operands[0]) && isWhole(e.operands[1]);
+  const bool inWhole = realPart(model_, e).empty();
   const std::string left = inWhole ? whole(e.operands[0]) : real(e.operands[0]);
   return left + sign + (inWhole ? whole(e.operands[1]) : real(e.operands[1]));
+}
+
+/// An AND or OR whose right side needs lines of its own, which run only when the left side leaves it open.
+std::string FunctionCode::both(const Expression& e) {
+  const std::string test = unique("test");
+  line(filled("bool {} = {};", test, condition(e.operands[0])));
+  scopes_.push_back({filled("if ({}{})", e.kind == Kind::And ? "" : "!", test), 0, {}});
+  line(filled("{} = {};", test, condition(e.operands[1])));
+  close();
+  return test;
 }
 
 std::vector<std::string> FunctionCode::lines() const {
@@ -409,15 +502,17 @@ std::vector<std::string> FunctionCode::lines() const {
   return all;
 }
 
-/// A value that divides is only worked out where the condition holds.
-std::string FunctionCode::choice(const Expression& e) {
+/// A value that can fail is only worked out where the condition holds.
+std::string FunctionCode::choice(const Expression& e, bool inWhole) {
   const Expression& value = e.operands[1];
+  const char* const zero = inWhole ? "0" : "0.0F";
+  const auto text = [&] { return inWhole ? whole(value) : real(value); };
   const std::string test = condition(e.operands[0]);
-  if (watchedDivisions(value) == 0) return filled("({} ? {} : 0.0F)", test, real(value));
+  if (watchedOperations(value) == 0) return filled("({} ? {} : {})", test, text(), zero);
   const std::string part = unique("part");
-  line(filled("float {} = 0;", part));
+  line(filled("{} {} = 0;", inWhole ? "int" : "float", part));
   scopes_.push_back({filled("if ({})", test), 0, {}});
-  line(filled("{} = {};", part, real(value)));
+  line(filled("{} = {};", part, text()));
   close();
   return part;
 }

@@ -11,8 +11,12 @@
 
 namespace translation {
 
-/// Divisions by anything but a constant, which have to be watched.
-int watchedDivisions(const language::Expression& expression);
+/// How many operations can fail and have to be watched: divisions by anything but a constant, powers, square
+/// roots and logarithms.
+int watchedOperations(const language::Expression& expression);
+
+/// What keeps an expression from giving a whole number, as a message names it; empty when nothing does.
+std::string realPart(const language::Model& model, const language::Expression& expression);
 
 class FunctionCode {
  public:
@@ -20,14 +24,16 @@ class FunctionCode {
   FunctionCode(const language::Model& model, const std::vector<language::Index>& indices,
                std::set<std::string> taken);
 
-  /// Watched divisions of the whole routine.
-  void expectDivisions(int watched) { watched_ = watched; }
-  /// The order in which the report of a division by zero names the indices of the loops.
+  /// Watched operations of the whole routine.
+  void expectOperations(int watched) { watched_ = watched; }
+  /// The order in which the report of an error names the indices of the loops.
   void nameIndices(std::vector<int> places) { reported_ = std::move(places); }
   /// The coefficient that the routine changes; what reads it stays where it is.
   void changes(int coefficient) { changed_ = coefficient; }
 
-  void open(const language::Quantifier& loop);
+  /// Opens loops, the outermost first. A condition is tested in the first loop where all its indices are
+  /// known.
+  void open(const std::vector<language::Quantifier>& loops);
   void close();
   void line(std::string text) { scopes_.back().lines.push_back(std::move(text)); }
 
@@ -35,7 +41,6 @@ class FunctionCode {
   /// its own.
   std::string real(const language::Expression& expression);
   std::string whole(const language::Expression& expression);
-  bool isWhole(const language::Expression& expression) const;
   std::string condition(const language::Expression& expression);
   std::string position(const language::Argument& argument);
   /// An element of a coefficient's or variable's array, by the name of the array in the generated code.
@@ -62,8 +67,12 @@ class FunctionCode {
   std::string operand(const language::Expression& expression, int tightness);
   std::string binary(const language::Expression& expression);
   std::string quotient(const language::Expression& expression);
-  std::string sum(const language::Expression& expression);
-  std::string choice(const language::Expression& expression);
+  std::string watched(const language::Expression& expression, std::string_view action,
+                      const std::string& operands, bool inWhole);
+  std::string aggregate(const language::Expression& expression, bool inWhole);
+  void addUp(const std::string& total, const language::Expression& term);
+  std::string choice(const language::Expression& expression, bool inWhole);
+  std::string both(const language::Expression& test);
   void require(const language::Expression& test);
   std::size_t outermostScope(const language::Expression& sum) const;
 
@@ -75,7 +84,7 @@ class FunctionCode {
   std::vector<std::string> head_;
   std::vector<Scope> scopes_;
   std::vector<int> reported_, sums_;
-  int watched_ = 0, division_ = 1, changed_ = 0;
+  int watched_ = 0, changed_ = 0;
 };
 
 /// The name of an array in the generated code: kw_c11::c00018.

@@ -59,8 +59,9 @@ Expression product(Expression a, Expression b) {
   return node(Kind::Multiply, std::move(a), std::move(b));
 }
 
-Expression square(const Expression& e) {
-  return wrapped(Kind::Square, e.kind == Kind::Bracket ? e.operands[0] : e);
+Expression square(Expression e) {
+  if (tightness(e.kind) < 3) e = wrapped(Kind::Bracket, std::move(e));
+  return wrapped(Kind::Square, std::move(e));
 }
 
 void replaceIndex(Expression& e, int from, int to) {
@@ -135,7 +136,8 @@ void Walk::down(const Expression& e, const Expression& factor) {
                  inPercent ? node(Kind::Divide, product(factor, e), number("100")) : factor);
     }
     default:
-      if (changes(e)) throw Complaint{0, "ABS and ID01 of a level can't be linearised."};
+      if (changes(e))
+        throw Complaint{0, "Of functions of a level only squares, IF and SUM can be linearised."};
   }
 }
 
@@ -148,7 +150,7 @@ std::string Walk::newName(const std::string& name) const {
 
 /// A sum that now stands within the loop of another one, maybe of the same, needs its own index.
 void Walk::separateSums(Expression& e) {
-  if (e.kind == Kind::Sum) {
+  if (isAggregate(e)) {
     const Index old = numbered(indices_, e.index);
     indices_.push_back({newName(old.name), old.set});
     replaceIndex(e, e.index, static_cast<int>(indices_.size()));

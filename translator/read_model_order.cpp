@@ -4,6 +4,8 @@
 #include "read_model_order.h"
 
 #include <algorithm>
+#include <map>
+#include <ranges>
 
 #include "support/numbers.h"
 
@@ -149,9 +151,42 @@ void updates(Model& model, int routine, Drivers& drivers) {
   model.updates = std::move(stage);
 }
 
+/// Numbers what can fail, each kind of operation by itself, in the order in which a report on an error reads
+/// the statement: conditions before what they choose, operands before what joins them.
+class Ordinals {
+ public:
+  void number(Statement& statement) {
+    for (Quantifier& loop : statement.quantifiers | std::views::reverse) {
+      for (Expression& test : loop.condition) number(test);
+    }
+    number(statement.expression);
+  }
+  void number(Submatrix& submatrix) {
+    for (Quantifier& loop : submatrix.over) {
+      for (Expression& test : loop.condition) number(test);
+    }
+    number(submatrix.coefficient);
+  }
+  void number(Expression& e) {
+    if (isAggregate(e) && e.operands.size() > 1) {
+      number(e.operands[1]);
+      number(e.operands[0]);
+    } else {
+      for (Expression& part : e.operands) number(part);
+    }
+    e.ordinal = ++last_[e.kind == Expression::Kind::Square ? Expression::Kind::Power : e.kind];
+  }
+
+ private:
+  std::map<Expression::Kind, int> last_;
+};
+
 }  // namespace
 
 void arrange(Model& model, const Marks& marks) {
+  for (std::vector<Statement>* stage : {&model.formulas, &model.backsolves, &model.updates}) {
+    for (Statement& statement : *stage) Ordinals().number(statement);
+  }
   Drivers drivers;
   int routine = 0;
   for (Statement& statement : model.formulas) {
@@ -159,7 +194,10 @@ void arrange(Model& model, const Marks& marks) {
   }
   formulaDrivers(model, marks, drivers);
   for (Equation& equation : model.equations) {
-    for (Submatrix& submatrix : equation.submatrices) submatrix.routine = ++routine;
+    for (Submatrix& submatrix : equation.submatrices) {
+      submatrix.routine = ++routine;
+      Ordinals().number(submatrix);
+    }
   }
   equationDrivers(model, drivers);
   for (std::size_t i = 0; i < model.backsolves.size(); ++i) {

@@ -5,6 +5,7 @@
 #include <algorithm>
 #include <set>
 
+#include "function_code.h"
 #include "parser/registration.h"
 #include "support/messages.h"
 
@@ -337,6 +338,13 @@ int ModelReader::checkOtherMappings() {
   return first;
 }
 
+void ModelReader::requireWhole(const Expression& expression, const std::string& name,
+                               std::size_t position) const {
+  const std::string part = translation::realPart(model_, expression);
+  if (part.empty()) return;
+  throw Complaint{position, filled("'{}' holds whole numbers only: {} can't stand here.", name, part)};
+}
+
 void ModelReader::formula() {
   Statement statement;
   const auto words = qualifiers({"initial"});
@@ -350,6 +358,7 @@ void ModelReader::formula() {
                                      coefficient.name)};
   statement.postSimulation = coefficient.postSimulation;
   coefficient.initial = coefficient.initial || statement.initial;
+  if (coefficient.type == 'i') requireWhole(statement.expression, coefficient.name, position);
   statement.zeroDivide = zeroDivide_;
   prepare(statement, position);
   valued_.insert(statement.number);
@@ -374,12 +383,11 @@ void ModelReader::assertion() {
 }
 
 /// 0/0 DEFAULT x, N/0 DEFAULT x: the value is set and used from here on. 0/0 ON uses the value as it stands,
-/// OFF makes every zero denominator an error again.
+/// 0/0 OFF makes such divisions errors again, OFF alone all of them.
 void ModelReader::zeroDivide() {
   if (scanner_.accept("OFF")) {
-    zeroDivide_ = ZeroDivide::Fails;
-    end();
-    return;
+    zeroDivide_ = {};
+    return end();
   }
   Statement statement;
   statement.kind = Statement::Kind::ZeroDivide;
@@ -387,11 +395,9 @@ void ModelReader::zeroDivide() {
   if (statement.zeroByZero) scanner_.integer("Expecting 0/0, N/0 or OFF.");
   scanner_.expect("/");
   scanner_.integer("Expecting 0/0, N/0 or OFF.");
-  zeroDivide_ = statement.zeroByZero ? ZeroDivide::ZeroByZero : ZeroDivide::Both;
-  if (scanner_.accept("ON")) {
-    end();
-    return;
-  }
+  bool& hasDefault = statement.zeroByZero ? zeroDivide_.zeroByZero : zeroDivide_.nonzeroByZero;
+  hasDefault = !scanner_.accept("OFF");
+  if (!hasDefault || scanner_.accept("ON")) return end();
   scanner_.expect("DEFAULT");
   const Token value = scanner_.next();
   if (value.kind != Token::Kind::Real && value.kind != Token::Kind::Integer) {
@@ -426,6 +432,9 @@ void ModelReader::update() {
   if (coefficient.updated) throw Complaint{position, filled("'{}' is updated already.", coefficient.name)};
   if (coefficient.levelsOf == 0)
     throw Complaint{position, filled("'{}' is a parameter and can't be updated.", coefficient.name)};
+  if (coefficient.type == 'i') {
+    throw Complaint{position, filled("'{}' holds whole numbers, which can't be updated.", coefficient.name)};
+  }
   coefficient.updated = true;
   place(statement);
   model_.updates.push_back(std::move(statement));

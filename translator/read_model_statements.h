@@ -69,6 +69,8 @@ class ModelReader : public language::StatementReader {
   void prepare(const language::Statement& statement, std::size_t position);
   std::set<int> uncheckedMappings(const language::Statement& statement, std::size_t position) const;
   void requireValues(int coefficient, std::size_t position) const;
+  void requireWhole(const language::Expression& expression, const std::string& name,
+                    std::size_t position) const;
   void collect(language::Equation& equation, const language::Expression& terms, bool negative,
                std::vector<language::Quantifier> over, std::size_t position);
   void linearise(language::Equation& equation, const language::Expression& levels, std::size_t position);
@@ -87,7 +89,7 @@ class ModelReader : public language::StatementReader {
   void expand(const std::string& statements, std::initializer_list<Round> rounds = {Round::Statements});
 
   int gapVariable_ = 0;  ///< takes what equations in levels lack; 0 for none
-  language::ZeroDivide zeroDivide_ = language::ZeroDivide::Fails;
+  language::ZeroDivide zeroDivide_;
   std::set<int> valued_;   ///< coefficients that have got values
   std::set<int> checked_;  ///< mappings whose values have been checked
   int closureFrom_ = -1, shocksFrom_ = -1;

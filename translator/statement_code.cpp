@@ -38,11 +38,10 @@ void addIndices(std::vector<int>& places, const std::vector<Quantifier>& loops,
   for (int place : bound) add(place);
 }
 
-template <int (*count)(const Expression&)>
-int inLoops(const std::vector<Quantifier>& loops) {
+int watchedInLoops(const std::vector<Quantifier>& loops) {
   int total = 0;
   for (const Quantifier& loop : loops) {
-    for (const Expression& test : loop.condition) total += count(test);
+    for (const Expression& test : loop.condition) total += watchedOperations(test);
   }
   return total;
 }
@@ -61,16 +60,16 @@ class StatementWriter {
   StatementWriter(const language::Model& model, const Statement& statement)
       : model_(model),
         s_(statement),
-        code_(model, statement.indices, {"pass", "divide", "assertion", "flags"}),
-        watched_(watchedDivisions(s_.expression) + inLoops<watchedDivisions>(s_.quantifiers)) {
-    code_.expectDivisions(watched_);
+        code_(model, statement.indices, {"pass", "arithmetic", "assertion", "flags"}),
+        watched_(watchedOperations(s_.expression) + watchedInLoops(s_.quantifiers)) {
+    code_.expectOperations(watched_);
     std::vector<int> places;
     addIndices(places, s_.quantifiers, s_.target);
     code_.nameIndices(places);
   }
 
   void write(Lines& routines) {
-    const char* const divide = watched_ > 0 ? "frame::Divisions& divide" : "frame::Divisions&";
+    const char* const arithmetic = watched_ > 0 ? "frame::Arithmetic& arithmetic" : "frame::Arithmetic&";
     std::string call;
     switch (s_.kind) {
       case Kind::Formula: {
@@ -93,20 +92,23 @@ class StatementWriter {
         break;
       case Kind::Assertion:
         call = assertion();
-        addRoutine(routines, s_.routine, call, filled("frame::Assertion& assertion, {}", divide), code_);
+        addRoutine(routines, s_.routine, call, filled("frame::Assertion& assertion, {}", arithmetic), code_);
         return;
       default:
         call = setFormula();
-        addRoutine(routines, s_.routine, call, filled("int* flags, {}", divide), code_);
+        addRoutine(routines, s_.routine, call, filled("int* flags, {}", arithmetic), code_);
         return;
     }
-    addRoutine(routines, s_.routine, call, divide, code_);
+    addRoutine(routines, s_.routine, call, arithmetic, code_);
   }
 
  private:
   std::string facts(const std::string& name) const {
-    static constexpr const char* byZero[] = {"Fault", "ZeroByZero", "Both"};
-    const char* const rule = byZero[static_cast<int>(s_.zeroDivide)];
+    const auto [zeroByZero, nonzeroByZero] = s_.zeroDivide;
+    const char* const rule = zeroByZero && nonzeroByZero ? "Both"
+                             : zeroByZero                ? "ZeroByZero"
+                             : nonzeroByZero             ? "NonzeroByZero"
+                                                         : "Fault";
     std::string text = filled("{{}, {}, {}, {}, {}", quoted(upperCase(routineName(s_.routine))), quoted(name),
                               s_.item, quoted(s_.source.file), s_.source.line);
     const bool isCondensed =
@@ -121,14 +123,14 @@ class StatementWriter {
     const std::string target = s_.target.empty()
                                    ? code_.local(name, isWhole ? "int&" : "float&", array + ".value()")
                                    : code_.local(name, "const auto", array + ".values()");
-    for (const Quantifier& loop : s_.quantifiers) code_.open(loop);
+    code_.open(s_.quantifiers);
     const std::string value = isWhole ? code_.whole(s_.expression) : code_.real(s_.expression);
     code_.line(filled("{} = {};", code_.element(target, s_.target), value));
     closeLoops();
   }
 
   std::string assertion() {
-    for (const Quantifier& loop : s_.quantifiers) code_.open(loop);
+    code_.open(s_.quantifiers);
     std::vector<int> places;
     addIndices(places, s_.quantifiers, {});
     std::string positions, sets;
@@ -145,7 +147,7 @@ class StatementWriter {
   std::string setFormula() {
     const language::SetDeclaration& set = numbered(model_.sets, s_.number);
     const Quantifier& loop = s_.quantifiers.at(0);
-    code_.open(loop);
+    code_.open(s_.quantifiers);
     code_.line(filled("flags[{} - 1] = {};", code_.index(loop.index), code_.condition(s_.expression)));
     closeLoops();
     return filled("setFormula(pass, {}, {}, {}", facts(set.name), set.subset, set.setA);
@@ -261,17 +263,17 @@ std::vector<DriverCode> statementDrivers(const language::Model& model,
 void addSubmatrix(const language::Model& model, const language::Equation& equation,
                   const language::Submatrix& part, int place, Lines& routines) {
   const language::VariableDeclaration& variable = numbered(model.variables, part.variable);
-  FunctionCode code(model, equation.indices, {"pass", "divide", "entries", "row"});
-  const int watched = watchedDivisions(part.coefficient);
-  code.expectDivisions(watched);
+  FunctionCode code(model, equation.indices, {"pass", "arithmetic", "entries", "row"});
+  const int watched = watchedOperations(part.coefficient) + watchedInLoops(part.over);
+  code.expectOperations(watched);
   std::vector<int> places;
   addIndices(places, equation.rows, {});
   addIndices(places, part.over, part.arguments);
   code.nameIndices(places);
   code.line(filled("int row = {};", equation.rows.empty() ? 1 : 0));
-  for (const Quantifier& loop : equation.rows) code.open(loop);
+  code.open(equation.rows);
   if (!equation.rows.empty()) code.line("++row;");
-  for (const Quantifier& loop : part.over) code.open(loop);
+  code.open(part.over);
   const std::string value = code.real(part.coefficient);
   code.line(filled("entries.add(row, {}, {});", code.component(variable.sets, part.arguments), value));
   for (std::size_t k = 0; k < equation.rows.size() + part.over.size(); ++k) code.close();
@@ -281,7 +283,8 @@ void addSubmatrix(const language::Model& model, const language::Equation& equati
   addRoutine(
       routines, part.routine,
       filled("submatrix(pass, {}, {}, {}, {}", facts, quoted(equation.name), equation.number, part.variable),
-      watched > 0 ? "Entries& entries, frame::Divisions& divide" : "Entries& entries, frame::Divisions&",
+      watched > 0 ? "Entries& entries, frame::Arithmetic& arithmetic"
+                  : "Entries& entries, frame::Arithmetic&",
       code);
 }
 

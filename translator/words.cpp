@@ -6,6 +6,7 @@
 
 #include <algorithm>
 #include <array>
+#include <ranges>
 
 #include "support/failure.h"
 #include "support/names.h"
@@ -21,10 +22,11 @@ struct Operator {
   Kind kind;
   std::string_view word;
 };
-constexpr std::array<Operator, 12> infix{{{Kind::Add, "R+"},
+constexpr std::array<Operator, 13> infix{{{Kind::Add, "R+"},
                                           {Kind::Subtract, "R-"},
                                           {Kind::Multiply, "*"},
                                           {Kind::Divide, "/"},
+                                          {Kind::Power, "^"},
                                           {Kind::Less, "LT"},
                                           {Kind::Greater, "GT"},
                                           {Kind::LessOrEqual, "LE"},
@@ -55,12 +57,14 @@ class Speller {
     for (std::size_t at = 3; at < value.size(); at += 3) item('*', value.substr(at, 3));
   }
 
-  void loops(const std::vector<language::Quantifier>& quantifiers, bool withConditions) {
-    for (const language::Quantifier& quantifier : quantifiers) {
-      operation("ALL");
-      boundIndex(quantifier.index);
-      if (withConditions && !quantifier.condition.empty()) condition(quantifier.condition.front());
-    }
+  void loop(const language::Quantifier& quantifier) {
+    operation("ALL");
+    boundIndex(quantifier.index);
+    if (!quantifier.condition.empty()) condition(quantifier.condition.front());
+  }
+  /// Quantifiers as they were written: the loop that runs fastest comes first.
+  void quantifiers(const std::vector<language::Quantifier>& loops) {
+    for (const language::Quantifier& quantifier : loops | std::views::reverse) loop(quantifier);
   }
 
   /// Arguments that run over these sets.
@@ -134,8 +138,9 @@ void Speller::expression(const Expression& e) {
     case Kind::Variable:
       return quantity(e.kind == Kind::Coefficient ? 'C' : 'V', e.number, e.arguments);
     case Kind::Element:
-      if (e.arguments.at(0).kind == Argument::Kind::First) return onlyElement(e.arguments[0]);
-      return text('R', std::to_string(e.arguments[0].element));
+      text('p', "");
+      arguments(e.arguments, {e.number});
+      return number('S', e.number);
     case Kind::Position:
       text('p', "");
       return boundIndex(e.index);
@@ -148,11 +153,18 @@ void Speller::expression(const Expression& e) {
       operation(e.kind == Kind::Not ? "NOT" : "RN");
       return expression(operand(0));
     case Kind::Sum:
-      operation("RSUM");
+    case Kind::Product:
+    case Kind::Largest:
+    case Kind::Smallest: {
+      constexpr std::string_view words[][2] = {
+          {"RSUM", "ESUM"}, {"RPROD", "EPROD"}, {"MAXS", "EMAXS"}, {"MINS", "EMINS"}};
+      const auto& [first, last] = words[static_cast<int>(e.kind) - static_cast<int>(Kind::Sum)];
+      operation(first);
       boundIndex(e.index);
       if (e.operands.size() > 1) condition(operand(1));
       expression(operand(0));
-      return operation("ESUM");
+      return operation(last);
+    }
     case Kind::If:
       operation("BCE");
       condition(operand(0));
@@ -162,10 +174,14 @@ void Speller::expression(const Expression& e) {
       return call("ABS", operand(0));
     case Kind::Id01:
       return call("ID01", operand(0));
+    case Kind::SquareRoot:
+      return call("SQRT", operand(0));
+    case Kind::Loge:
+      return call("LOGE", operand(0));
+    case Kind::Log10:
+      return call("LOG10", operand(0));
     case Kind::Square:
-      operation("(");
       expression(operand(0));
-      operation(")");
       operation("^");
       return text('R', "2");
     default:
@@ -187,12 +203,12 @@ axs::Words wordsOf(const language::Model& model, const language::Statement& s) {
   if (s.kind == Statement::Kind::Backsolve) brackets[0] = "BEQ", brackets[1] = "EEQ";
   Speller speller(model, s.indices);
   speller.operation(brackets[0]);
-  speller.loops(s.quantifiers, s.kind != Statement::Kind::Backsolve);
+  speller.quantifiers(s.quantifiers);
   if (s.kind == Statement::Kind::Assertion || s.kind == Statement::Kind::SetFormula) {
     // They make no coefficient: minus the number of loops stands for what they find at each element.
     speller.number('C', -static_cast<int>(s.quantifiers.size()));
     std::vector<Argument> all;
-    for (const language::Quantifier& quantifier : s.quantifiers) {
+    for (const language::Quantifier& quantifier : s.quantifiers | std::views::reverse) {
       all.emplace_back().index = quantifier.index;
     }
     speller.arguments(all, {});
@@ -210,8 +226,8 @@ axs::Words wordsOf(const language::Model& model, const language::Equation& equat
                    const language::Submatrix& submatrix) {
   Speller speller(model, equation.indices);
   speller.operation("BEQ");
-  speller.loops(equation.rows, false);
-  speller.loops(submatrix.over, false);
+  speller.quantifiers(equation.rows);
+  for (const language::Quantifier& loop : submatrix.over) speller.loop(loop);
   speller.expression(submatrix.coefficient);
   for (std::size_t i = 0; i < equation.rows.size() + submatrix.over.size(); ++i) speller.operation("EALL");
   speller.operation("EEQ");

@@ -35,6 +35,21 @@ constexpr std::array<Comparison, 6> comparisons{{{"LT", "<", Kind::Less},
                                                  {"EQ", "=", Kind::Equal},
                                                  {"NE", "<>", Kind::NotEqual}}};
 
+struct Word {
+  std::string_view word;
+  Kind kind;
+};
+constexpr Word aggregates[]{
+    {"SUM", Kind::Sum}, {"PROD", Kind::Product}, {"MAXS", Kind::Largest}, {"MINS", Kind::Smallest}};
+constexpr Word functions[]{{"IF", Kind::If},           {"ABS", Kind::Abs},   {"ID01", Kind::Id01},
+                           {"SQRT", Kind::SquareRoot}, {"LOGE", Kind::Loge}, {"LOG10", Kind::Log10}};
+
+template <std::size_t size>
+const Word* wordOf(const Token& token, const Word (&words)[size]) {
+  const Word* const found = std::ranges::find_if(words, [&](const Word& one) { return token.is(one.word); });
+  return found == std::end(words) ? nullptr : found;
+}
+
 /// Depth first, in the order of the relations; a set that led nowhere once is not tried again.
 bool extendChain(const Model& model, int from, int to, std::vector<int>& chain, std::vector<bool>& seen,
                  bool inReports) {
@@ -147,6 +162,7 @@ Expression ExpressionReader::comparison() {
   if (right.kind == Token::Kind::Quoted) {
     if (!set) throw Complaint{right.position, "Only an index or a mapping can be compared with an element."};
     Expression element = node(Kind::Element, {});
+    element.number = set;
     element.arguments.push_back(elementOf(set, scanner_.next()));
     return node(found->kind, {std::move(left), std::move(element)});
   }
@@ -187,11 +203,17 @@ Expression ExpressionReader::product() {
 Expression ExpressionReader::signedPower() {
   if (scanner_.accept("-")) return node(Kind::Negate, {signedPower()});
   Expression base = operand();
-  if (!scanner_.accept("^")) return base;
-  const Token exponent = scanner_.next();
-  if (exponent.text != "2") throw Complaint{exponent.position, "Only squares (^2) can be translated."};
-  if (base.kind == Kind::Bracket) base = Expression(base.operands[0]);
-  return node(Kind::Square, {std::move(base)});
+  while (scanner_.accept("^")) {
+    const bool isNegative = scanner_.accept("-");
+    Expression exponent = operand();
+    if (exponent.kind == Kind::Number && exponent.text == "2" && !isNegative) {
+      base = node(Kind::Square, {std::move(base)});
+      continue;
+    }
+    if (isNegative) exponent = node(Kind::Negate, {std::move(exponent)});
+    base = node(Kind::Power, {std::move(base), std::move(exponent)});
+  }
+  return base;
 }
 
 Expression ExpressionReader::operand() {
@@ -219,17 +241,17 @@ Expression ExpressionReader::operand() {
     if (!position.index) throw Complaint{index.position, filled("Unknown index '{}'.", index.text)};
     return position;
   }
-  if (token.is("SUM")) return summed();
+  if (const Word* const word = wordOf(token, aggregates)) return aggregate(word->kind);
   if (token.is("IF") || token.isName()) return called(token);
   throw Complaint{token.position, "Expecting a number, a name or a bracket."};
 }
 
-Expression ExpressionReader::summed() {
+Expression ExpressionReader::aggregate(Kind kind) {
   scanner_.expect("(");
   const Token index = scanner_.name("Expecting the name of an index.");
   scanner_.expect(",");
   Expression result;
-  result.kind = Kind::Sum;
+  result.kind = kind;
   result.index = bind(index, setNamed(scanner_.name("Expecting a set.")));
   Expressions condition;
   if (scanner_.accept(":")) condition.push_back(disjunction());
@@ -238,18 +260,19 @@ Expression ExpressionReader::summed() {
   scanner_.expect(")");
   active_.pop_back();
   const Expression& term = result.operands[0];
-  result.countsInIntegers = term.kind == Kind::Number && term.text.find_first_of(".eE") == std::string::npos;
+  result.countsInIntegers =
+      kind == Kind::Sum && term.kind == Kind::Number && term.text.find_first_of(".eE") == std::string::npos;
   if (!condition.empty()) result.operands.push_back(std::move(condition[0]));
   return result;
 }
 
-/// IF, ABS and ID01 with their arguments; any other word names an index, a coefficient or a variable.
+/// A function with its arguments; any other word names an index, a coefficient or a variable.
 Expression ExpressionReader::called(const Token& word) {
-  const bool isIf = word.is("IF");
-  if (!isIf && !word.is("ABS") && !word.is("ID01")) return named(word);
+  const Word* const function = wordOf(word, functions);
+  if (!function) return named(word);
   scanner_.expect("(");
-  Expression result = node(isIf ? Kind::If : word.is("ABS") ? Kind::Abs : Kind::Id01, {});
-  if (isIf) {
+  Expression result = node(function->kind, {});
+  if (function->kind == Kind::If) {
     result.operands.push_back(disjunction());
     scanner_.expect(",");
   }

@@ -45,7 +45,7 @@ class ExpressionReader {
   Expression signedPower();
   Expression operand();
   Expression called(const Token& word);
-  Expression summed();
+  Expression aggregate(Expression::Kind kind);
   Expression named(const Token& name);
   Argument argument(int wantedSet);
   Argument elementOf(int set, const Token& name) const;

@@ -57,11 +57,18 @@ struct Expression {
     Subtract,
     Multiply,
     Divide,
-    Sum,  ///< operands: the term, then the condition if there is one; index is bound
-    If,   ///< operands: condition, value
+    Sum,       ///< operands: the term, then the condition if there is one; index is bound
+    Product,   ///< PROD, MAXS and MINS have the same parts as a sum
+    Largest,   ///< 0 over no element
+    Smallest,  ///< the same
+    If,        ///< operands: condition, value
     Abs,
     Id01,  ///< the value, or 1 where it is 0
     Square,
+    Power,  ///< operands: what is raised, then the exponent
+    SquareRoot,
+    Loge,
+    Log10,
     Less,
     Greater,
     LessOrEqual,
@@ -74,12 +81,18 @@ struct Expression {
   };
   Kind kind = Kind::Number;
   std::string text;                 ///< Number: as written
-  int number = 0;                   ///< Coefficient, Variable
-  int index = 0;                    ///< Sum: the index it binds; Position: the index asked for
+  int number = 0;                   ///< Coefficient, Variable; Element: its set
+  int index = 0;                    ///< Sum and its like: the index it binds; Position: the index asked for
+  int ordinal = 0;                  ///< of what can fail: which one of its kind it is in the statement
   bool countsInIntegers = false;    ///< Sum: added up in whole numbers, then converted
   std::vector<Argument> arguments;  ///< Coefficient, Variable
   Expressions operands;
 };
+
+/// Whether it binds an index and runs over a set.
+inline bool isAggregate(const Expression& e) {
+  return e.kind >= Expression::Kind::Sum && e.kind <= Expression::Kind::Smallest;
+}
 
 /// (ALL, i, SET: condition) before a statement.
 struct Quantifier {
@@ -87,8 +100,11 @@ struct Quantifier {
   std::vector<Expression> condition;  ///< none or one; elements that fail it keep their value
 };
 
-/// What a zero denominator does in a statement.
-enum class ZeroDivide { Fails, ZeroByZero, Both };
+/// Which divisions by zero have a default value in a statement; others are errors.
+struct ZeroDivide {
+  bool zeroByZero = false, nonzeroByZero = false;
+  bool operator==(const ZeroDivide&) const = default;
+};
 
 /// Where a run of periods begins or ends: a number, on top of a parameter if there is one.
 struct Period {
@@ -214,7 +230,7 @@ struct Statement {
   std::vector<Quantifier> quantifiers;  ///< outermost loop first
   std::vector<Argument> target;         ///< arguments of the coefficient or variable on the left
   Expression expression;                ///< right side; for assertions and set formulas the condition
-  ZeroDivide zeroDivide = ZeroDivide::Fails;
+  ZeroDivide zeroDivide;
   char updateKind = 'p';  ///< Update: 'p' product, 'c' change
   int equation = 0;       ///< Backsolve: number of the equation that it solves
 };

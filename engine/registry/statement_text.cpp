@@ -1,5 +1,6 @@
 // The words of a statement on the auxiliary statement file stand in the order in which it was written. They
-// turn into pieces of text; brackets, signs and their ranks tell which pieces a division divides.
+// turn into pieces of text. To find an operation that failed, the statement is put together again from its
+// operands; these are shown with the brackets that they need where they stand, and no others.
 
 #include "registry/statement_text.h"
 
@@ -21,54 +22,104 @@
 
 namespace {
 
-enum class Role { Text, Value, Prefix, Infix, Open, Close };
+enum class Role { Value, Prefix, Infix, Open, Close };
 
-/// What an operator looks like, and how tightly it binds.
+/// How an expression holds together: a term never needs brackets, a product needs them as a divisor.
+enum class Hold { Term, Product, Sum };
+
+/// What an operator looks like, how tightly it binds, and what it makes.
 struct Operator {
   std::string_view word, text;
   Role role;
   int rank = 0;
+  Hold result = Hold::Sum;
 };
-constexpr Operator operators[] = {{"OBFM", "", Role::Open},          {"OEFM", "", Role::Close},
-                                  {"OBUD", "", Role::Open},          {"OEUD", "", Role::Close},
-                                  {"OBEQ", "", Role::Open},          {"OEEQ", "", Role::Close},
-                                  {"O(", "(", Role::Open},           {"O)", ")", Role::Close},
-                                  {"XRSU", "SUM", Role::Open},       {"XESU", ")", Role::Close},
-                                  {"OBCE", " IF(", Role::Open},      {"OECE", ")", Role::Close},
-                                  {"XBCO", " ", Role::Open},         {"XECO", " , ", Role::Close},
-                                  {"OALL", "(ALL", Role::Text},      {"XEAL", "", Role::Text},
-                                  {"XBFA", "", Role::Text},          {"XEFA", "", Role::Text},
-                                  {"O:=", " = ", Role::Infix, 0},    {"OOR", " OR  ", Role::Infix, 1},
-                                  {"OAND", " AND ", Role::Infix, 2}, {"ONOT", " NOT ", Role::Prefix, 3},
-                                  {"OLT", " LT ", Role::Infix, 4},   {"OGT", " GT ", Role::Infix, 4},
-                                  {"OLE", " LE ", Role::Infix, 4},   {"OGE", " GE ", Role::Infix, 4},
-                                  {"OEQ", " EQ ", Role::Infix, 4},   {"ONE", " NE ", Role::Infix, 4},
-                                  {"OR+", " + ", Role::Infix, 5},    {"OR-", " - ", Role::Infix, 5},
-                                  {"O*", " * ", Role::Infix, 6},     {"O/", " / ", Role::Infix, 6},
-                                  {"ORN", "-", Role::Prefix, 7},     {"O^", "^", Role::Infix, 8}};
-constexpr int functionRank = 9;
+constexpr Operator operators[] = {{"OBFM", "", Role::Open},
+                                  {"OEFM", "", Role::Close},
+                                  {"OBUD", "", Role::Open},
+                                  {"OEUD", "", Role::Close},
+                                  {"OBEQ", "", Role::Open},
+                                  {"OEEQ", "", Role::Close},
+                                  {"OALL", "(ALL,", Role::Open},
+                                  {"XEAL", "", Role::Close},
+                                  {"O(", "(", Role::Open},
+                                  {"O)", ")", Role::Close},
+                                  {"XRSU", "SUM(", Role::Open},
+                                  {"XESU", ")", Role::Close},
+                                  {"XRPR", "PROD(", Role::Open},
+                                  {"XEPR", ")", Role::Close},
+                                  {"XMAX", "MAXS(", Role::Open},
+                                  {"XEMA", ")", Role::Close},
+                                  {"XMIN", "MINS(", Role::Open},
+                                  {"XEMI", ")", Role::Close},
+                                  {"OBCE", " IF(", Role::Open},
+                                  {"OECE", ")", Role::Close},
+                                  {"XBCO", " ", Role::Open},
+                                  {"XECO", " , ", Role::Close},
+                                  {"O:=", " = ", Role::Infix, 0},
+                                  {"OOR", " OR  ", Role::Infix, 1},
+                                  {"OAND", " AND ", Role::Infix, 2, Hold::Product},
+                                  {"ONOT", " NOT ", Role::Prefix, 3},
+                                  {"OLT", " LT ", Role::Infix, 4, Hold::Term},
+                                  {"OGT", " GT ", Role::Infix, 4, Hold::Term},
+                                  {"OLE", " LE ", Role::Infix, 4, Hold::Term},
+                                  {"OGE", " GE ", Role::Infix, 4, Hold::Term},
+                                  {"OEQ", " EQ ", Role::Infix, 4, Hold::Term},
+                                  {"ONE", " NE ", Role::Infix, 4, Hold::Term},
+                                  {"OR+", " + ", Role::Infix, 5},
+                                  {"OR-", " - ", Role::Infix, 5},
+                                  {"O*", " * ", Role::Infix, 6, Hold::Product},
+                                  {"O/", " / ", Role::Infix, 6, Hold::Product},
+                                  {"ORN", "-", Role::Prefix, 7},
+                                  {"O^", "^", Role::Infix, 8}};
+constexpr Operator call{"f", "", Role::Open}, endOfCall{"XEFA", ")", Role::Close};
 
+/// Text that stays in one line. Brackets get their form when they are shown.
 struct Piece {
   std::string text;
-  Role role = Role::Text;
-  int rank = 0;
-  std::string_view word = {};  ///< of an operator
+  int depth = 0;  ///< 1 an opening bracket, -1 a closing one
+};
+using Text = std::vector<Piece>;
+const Piece opening{"(", 1}, closing{")", -1};
+
+/// A value, or an operator with all that belongs to it, such as the index of a sum.
+struct Token {
+  Text text;
+  const Operator* sign = nullptr;  ///< of an operator
+  std::string function = {};       ///< that it calls
+
+  bool isValue() const { return sign == nullptr; }
 };
 
-/// The words of one statement as pieces, and the quantities that it uses.
+void append(Text& text, const Text& more) {
+  text.insert(text.end(), more.begin(), more.end());
+}
+
+/// The words of one statement as tokens, and the quantities that it uses.
 class Statement {
  public:
   explicit Statement(const std::vector<std::string>& words) : words_(words) {
     while (next_ < words_.size()) read();
   }
-  const std::vector<Piece>& pieces() const { return pieces_; }
-  const std::vector<UsedValue>& used() const { return used_; }
+  const std::vector<Token>& tokens() const { return tokens_; }
+  Text text() const {
+    Text all;
+    for (const Token& token : tokens_) append(all, token.text);
+    return all;
+  }
+  /// Coefficients by number, then variables by number.
+  std::vector<UsedValue> used() const {
+    std::vector<UsedValue> sorted = used_;
+    std::ranges::sort(sorted, {}, [](const UsedValue& one) { return std::pair(one.variable, one.number); });
+    return sorted;
+  }
 
  private:
   char kind() const { return next_ < words_.size() ? words_[next_].front() : ' '; }
+  bool isNext(std::string_view word) const { return next_ < words_.size() && words_[next_] == word; }
 
   /// The text behind the letter of a word, with what goes on in the next ones.
-  std::string text() {
+  std::string characters() {
     std::string text = words_[next_++].substr(1);
     while (kind() == '*') text += words_[next_++].substr(1);
     return text;
@@ -98,41 +149,50 @@ class Statement {
     return '"' + rxinc5::elementName(number(), element) + '"';
   }
 
-  std::string withArguments(std::string name, int arguments) {
-    for (int k = 1; k <= arguments; ++k) name += (k == 1 ? "(" : ",") + argument();
-    return name + (arguments > 0 ? ")" : "");
+  /// A line can end behind each argument.
+  void addValue(std::string name, int arguments) {
+    Text text;
+    for (int k = 1; k <= arguments; ++k) {
+      name += (k == 1 ? "(" : "") + argument() + (k == arguments ? ")" : ",");
+      text.push_back({std::exchange(name, "")});
+    }
+    if (arguments == 0) text.push_back({name});
+    tokens_.push_back({text});
   }
 
   /// A coefficient or variable. What an assertion or the condition of a set makes has no number.
   void quantity(bool variable) {
     const int which = number();
-    if (which <= 0) {
-      const char* const made = aritherror::currentigtp == "st" ? "Data dependent set" : "Assertion";
-      pieces_.push_back({withArguments(made, -which), Role::Value});
-      return;
-    }
+    if (which <= 0)
+      return addValue(aritherror::currentigtp == "st" ? "Data dependent set" : "Assertion", -which);
     use(which, variable);
-    pieces_.push_back({variable ? withArguments(rxinc1::vcnam(which), rxinc1::vcnind(which))
-                                : withArguments(rxinc1::csnam(which), rxinc1::csnind(which)),
-                       Role::Value});
+    if (variable) return addValue(rxinc1::vcnam(which), rxinc1::vcnind(which));
+    addValue(rxinc1::csnam(which), rxinc1::csnind(which));
   }
 
   void operation() {
     const std::string& word = words_[next_++];
+    if (word == endOfCall.word) {
+      ++next_;  // its bracket
+      tokens_.push_back({{closing}, &endOfCall});
+      return;
+    }
     const auto* const found = std::ranges::find(operators, word, &Operator::word);
     require(found != std::end(operators), filled("E-Unknown word in a statement: {}", word));
     std::string text(found->text);
-    if (word == "OALL" || word == "XRSU") {
-      const std::string index = rxinc5::innam(number());
-      const std::string loop = index + "," + rxinc5::stnm(number());
-      const bool hasCondition = next_ < words_.size() && words_[next_] == "XBCO";
-      text +=
-          word == "OALL" ? "," + loop + (hasCondition ? ":" : ") ") : "(" + loop + (hasCondition ? ":" : ",");
-      if (hasCondition) inCondition_ = word;
+    const bool isQuantifier = word == "OALL";
+    if (kind() == 'I' && found->role == Role::Open) {  // the index and the set that it runs over
+      text += rxinc5::innam(number());
+      text += ',' + rxinc5::stnm(number()) + (isNext("XBCO") ? ":" : isQuantifier ? ") " : ",");
     }
-    if (word == "XECO" && std::exchange(inCondition_, "") == "OALL") text = " ) ";
+    if (word == "XBCO") conditions_.push_back(tokens_.back().sign->word == "OALL" ? " ) " : " , ");
+    if (word == "XECO") {
+      text = conditions_.back();
+      conditions_.pop_back();
+    }
     if (word == "O:=") used_.clear();  // what it makes isn't what it uses
-    pieces_.push_back({text, found->role, found->rank, found->word});
+    const int depth = word == "O(" ? 1 : word == "O)" ? -1 : 0;
+    tokens_.push_back({text.empty() ? Text() : Text{{text, depth}}, found});
   }
 
   void read() {
@@ -143,87 +203,146 @@ class Statement {
       case 'C':
       case 'V':
         return quantity(kind() == 'V');
-      case 'f':
-        pieces_.push_back({text(), Role::Prefix, functionRank});
+      case 'f': {
+        const std::string name = characters();
+        next_ += 2;  // the bracket, and the word that begins an argument
+        tokens_.push_back({{{name}, opening}, &call, name});
         return;
+      }
       case 'p': {
         ++next_;
-        const std::string index = rxinc5::innam(number());
-        pieces_.push_back({"$POS(" + index + " , " + rxinc5::stnm(number()) + " )", Role::Value});
+        const std::string place = argument();
+        tokens_.push_back({{{"$POS(" + place + " , " + rxinc5::stnm(number()) + " )"}}});
         return;
       }
       default:  // R: a constant
-        pieces_.push_back({text(), Role::Value});
+        tokens_.push_back({{{characters()}}});
     }
   }
 
   const std::vector<std::string>& words_;
   std::size_t next_ = 0;
-  std::string inCondition_;  // what the condition that is read belongs to
-  std::vector<Piece> pieces_;
+  std::vector<std::string> conditions_;  // how those that are open will end
+  std::vector<Token> tokens_;
   std::vector<UsedValue> used_;
 };
 
-struct Range {
-  std::size_t first, last;
-};
+/// Puts a statement together until it meets the operation that failed.
+class Search {
+ public:
+  /// By the word of a division or power or the name of a function, and its number among those.
+  Search(std::string_view operation, int number) : operation_(operation), number_(number) {}
 
-/// Finds the sides of a division by its number, counted in the order in which divisions are worked out.
-std::optional<std::pair<Range, Range>> sidesOf(int wanted, const std::vector<Piece>& pieces) {
-  std::vector<Range> values;
-  std::vector<std::size_t> waiting;  // operators and open brackets
-  int divisions = 0;
-  const auto apply = [&] {
-    const std::size_t place = waiting.back();
-    waiting.pop_back();
-    if (pieces[place].role == Role::Prefix) {
-      values.back().first = place;
+  /// The operands of the operation; none if it isn't there.
+  std::vector<Text> operands(const std::vector<Token>& tokens) {
+    for (const Token& token : tokens) {
+      if (token.isValue()) {
+        values_.push_back({token.text, Hold::Term});
+        continue;
+      }
+      const Operator& sign = *token.sign;
+      if (sign.role == Role::Infix || sign.role == Role::Close) {
+        while (waiting_.back().sign->role != Role::Open &&
+               (sign.role == Role::Close || waiting_.back().sign->rank >= sign.rank)) {
+          if (apply()) return found_;
+        }
+      }
+      if (sign.role != Role::Close) {
+        waiting_.push_back(token);
+      } else if (close(token)) {
+        return found_;
+      }
+    }
+    return {};
+  }
+
+ private:
+  struct Value {
+    Text text;
+    Hold hold;
+    bool isCondition = false;
+  };
+
+  bool isWanted(std::string_view operation) { return operation == operation_ && --number_ == 0; }
+
+  static void bracket(Value& value) {
+    value.text.insert(value.text.begin(), opening);
+    value.text.push_back(closing);
+    value.hold = Hold::Term;
+  }
+
+  /// Applies the last operator that waits; true if it is the one that failed.
+  bool apply() {
+    const Token token = std::move(waiting_.back());
+    waiting_.pop_back();
+    const Operator& sign = *token.sign;
+    Value right = std::move(values_.back());
+    if (sign.role == Role::Prefix) {
+      if (right.hold == Hold::Sum && !right.isCondition) bracket(right);
+      right.text.insert(right.text.begin(), token.text.begin(), token.text.end());
+      values_.back() = std::move(right);
       return false;
     }
-    if (pieces[place].word == "O/" && ++divisions == wanted) return true;
-    const std::size_t last = values.back().last;
-    values.pop_back();
-    values.back().last = last;
+    values_.pop_back();
+    Value& left = values_.back();
+    if (isWanted(sign.word)) {
+      found_ = {left.text, right.text};
+      return true;
+    }
+    const bool isPower = sign.word == "O^", isQuotient = sign.word == "O/", isProduct = sign.word == "O*";
+    if (isPower || ((isProduct || isQuotient) && left.hold == Hold::Sum)) bracket(left);
+    const bool isLoose = right.hold == Hold::Sum && (isProduct || sign.word == "OR-");
+    if (isPower || isLoose || (isQuotient && right.hold != Hold::Term)) bracket(right);
+    append(left.text, token.text);
+    append(left.text, right.text);
+    left.hold = sign.result;
+    left.isCondition = sign.rank >= 1 && sign.rank <= 4;
     return false;
-  };
-  for (std::size_t i = 0; i < pieces.size(); ++i) {
-    const Piece& piece = pieces[i];
-    if (piece.role == Role::Value) values.push_back({i, i});
-    if (piece.role == Role::Infix || piece.role == Role::Close) {
-      while (pieces[waiting.back()].role != Role::Open &&
-             (piece.role == Role::Close || pieces[waiting.back()].rank >= piece.rank)) {
-        if (apply()) return std::pair(values[values.size() - 2], values.back());
-      }
-    }
-    if (piece.role == Role::Close) {
-      if (piece.word == "XECO") {  // a condition is no part of the value
-        values.pop_back();
-      } else {
-        values.back() = {waiting.back(), i};
-      }
-      waiting.pop_back();
-    } else if (piece.role != Role::Value && piece.role != Role::Text) {
-      waiting.push_back(i);
-    }
   }
-  return {};
-}
+
+  /// Ends what was opened last; true if it is the call that failed.
+  bool close(const Token& end) {
+    Token begin = std::move(waiting_.back());
+    waiting_.pop_back();
+    Value& inner = values_.back();
+    if (!begin.function.empty() && isWanted(begin.function)) {
+      found_ = {inner.text};
+      return true;
+    }
+    if (begin.sign->word == "O(" && !inner.isCondition) return false;  // it gets those that it needs
+    append(begin.text, inner.text);
+    append(begin.text, end.text);
+    if (end.sign->word == "XECO") {  // a condition belongs to what it stands in
+      append(waiting_.back().text, begin.text);
+      values_.pop_back();
+    } else {
+      inner = {std::move(begin.text), Hold::Term, inner.isCondition};
+    }
+    return false;
+  }
+
+  std::string_view operation_;
+  int number_;
+  std::vector<Value> values_;
+  std::vector<Token> waiting_;  // operators, and what is open
+  std::vector<Text> found_;
+};
 
 /// Shows pieces in lines of the terminal. Brackets change their form with their depth.
-void klcndm2(const std::vector<Piece>& pieces, Range range) {
-  constexpr std::size_t width = 75;
+void klcndm2(const Text& text) {
+  constexpr std::size_t width = 75, longPiece = 37;
   const std::string margin(5, ' ');
   std::string line = margin;
   std::size_t depth = 0;
-  for (std::size_t i = range.first; i <= range.last; ++i) {
-    std::string text = pieces[i].text;
-    if (pieces[i].word == "O(") text = "{[("[depth++ % 3];
-    if (pieces[i].word == "O)") text = "}])"[--depth % 3];
-    if (line.size() + text.size() > width && line != margin) {
+  for (const Piece& piece : text) {
+    std::string shown = piece.text;
+    if (piece.depth > 0) shown = "{[("[depth++ % 3];
+    if (piece.depth < 0) shown = "}])"[--depth % 3];
+    if ((line.size() + shown.size() >= width || shown.size() > longPiece) && line != margin) {
       say(" {}", line);
       line = margin;
     }
-    line += text;
+    line += shown;
   }
   if (line != margin) say(" {}", line);
 }
@@ -237,20 +356,38 @@ const std::vector<std::string>& wordsOfCurrent() {
   return axs::words(stage, currentigno);
 }
 
+/// How the words of a statement name what failed, and what the operands are to it.
+struct FailedOperation {
+  std::string_view word;
+  std::vector<std::string_view> operands;
+};
+FailedOperation operationOf(Fault fault) {
+  if (fault <= Fault::NonzeroByZero) return {"O/", {"numerator", "the denominator"}};
+  if (fault <= Fault::IntegerToNegative) return {"O^", {"value being raised to power", "the power"}};
+  return {fault == Fault::SquareRoot ? "SQRT"
+          : fault == Fault::Loge     ? "LOGE"
+                                     : "LOG10",
+          {"the function argument"}};
+}
+
+void showOperands(const aritherror::FirstFault& first, const Statement& statement) {
+  const FailedOperation operation = operationOf(first.fault);
+  const std::vector<Text> operands = Search(operation.word, first.number).operands(statement.tokens());
+  if (operands.empty()) say(" [Extra info about the error not found in KLRWOV2]");
+  for (std::size_t k = 0; k < operands.size(); ++k) {
+    say("\n    Expression for {} is:\n", operation.operands[k]);
+    klcndm2(operands[k]);
+  }
+}
+
 }  // namespace
 
 void explainStatement(bool withText) {
   const Statement statement(wordsOfCurrent());
-  const std::vector<Piece>& pieces = statement.pieces();
   if (withText) {
-    if (const auto sides = sidesOf(aritherror::first.number, pieces)) {
-      say("\n    Expression for numerator is:\n");
-      klcndm2(pieces, sides->first);
-      say("\n    Expression for the denominator is:\n");
-      klcndm2(pieces, sides->second);
-    }
+    if (aritherror::first.fault != Fault::None) showOperands(aritherror::first, statement);
     say("\n    Expression being evaluated is:\n");
-    klcndm2(pieces, {0, pieces.size() - 1});
+    klcndm2(statement.text());
   }
   writeUsedValues(statement.used(), "");
 }

@@ -34,7 +34,7 @@ std::string lineText(const Facts& facts) {
                 facts.condensed ? "introduced during condensation " : "", facts.line, facts.file);
 }
 
-/// Describes the statement, computes it between the two checks and reports its divisions by zero.
+/// Describes the statement, computes it between the two checks and reports what it could not do.
 template <class Action>
 void compute(const Pass& pass, const Facts& facts, std::string_view type, std::string what, std::string where,
              Action action) {
@@ -46,10 +46,10 @@ void compute(const Pass& pass, const Facts& facts, std::string_view type, std::s
   aritherror::currentfile = facts.file;
   aritherror::first = {};
   ovaprw();
-  Divisions divide(facts.byZero);
-  action(divide);
-  if (divide.faults() > 0) kgier();
-  if (pass.echo) divide.tellDefaults();
+  Arithmetic arithmetic(facts.byZero);
+  action(arithmetic);
+  if (arithmetic.faults() > 0) kgier();
+  if (pass.echo) arithmetic.tellDefaults();
   ovaprw2();
 }
 
@@ -68,37 +68,42 @@ std::vector<UsedValue> usedValues(int item) {
 
 }  // namespace
 
-float Divisions::byZero(float a, float b, const Division& division, std::initializer_list<int> positions) {
-  if (byZero_ != ByZero::Fault && a == 0) {
+float Arithmetic::quotientByZero(float a, float b, const Operation& division, Positions positions) {
+  const bool hasZeroDefault = byZero_ == ByZero::ZeroByZero || byZero_ == ByZero::Both;
+  const bool hasNonzeroDefault = byZero_ == ByZero::NonzeroByZero || byZero_ == ByZero::Both;
+  if (a == 0 && hasZeroDefault) {
     ++zeroByZero_;
     return rxinc1::zdzval;
   }
-  if (byZero_ == ByZero::Both) {
+  if (a != 0 && hasNonzeroDefault) {
     ++nonzeroByZero_;
     return rxinc1::ndzval;
   }
-  if (++faults_ == 1) {
-    aritherror::FirstFault& first = aritherror::first;
-    first.fault = byZero_ == ByZero::Fault ? Fault::DivisionByZero : Fault::NonzeroByZero;
-    first.number = division.number;
-    first.value1 = a;
-    first.value2 = b;
-    auto index = division.indices.begin();
-    for (int position : positions) {
-      first.indices.push_back(
-          {index->name, rxinc5::stnm(index->set), rxinc5::elementName(index->set, position), position});
-      ++index;
-    }
+  return fails(byZero_ == ByZero::Fault ? Fault::DivisionByZero
+               : a == 0                 ? Fault::ZeroByZero
+                                        : Fault::NonzeroByZero,
+               a, b, division, positions);
+}
+
+float Arithmetic::fails(Fault fault, float value1, float value2, const Operation& operation,
+                        Positions positions) {
+  if (++faults_ > 1) return 1;
+  aritherror::first = {fault, operation.number, value1, value2, {}};
+  auto index = operation.indices.begin();
+  for (int position : positions) {
+    aritherror::first.indices.push_back(
+        {index->name, rxinc5::stnm(index->set), rxinc5::elementName(index->set, position), position});
+    ++index;
   }
   return 1;
 }
 
-void Divisions::tellDefaults() const {
+void Arithmetic::tellDefaults() const {
   kledz(zeroByZero_, rxinc1::zdzval, nonzeroByZero_, rxinc1::ndzval);
 }
 
 void Assertion::fails(std::initializer_list<int> positions) {
-  faultsBefore_ = divide_.faults();
+  faultsBefore_ = arithmetic_.faults();
   failed_ = true;
   kgasf1(text_, static_cast<int>(positions.size()), [&] {
     std::string text;
@@ -121,7 +126,7 @@ void formula(const Pass& pass, const Facts& facts, Compute formula) {
 }
 
 void assertion(const Pass& pass, const Facts& facts, std::initializer_list<int> sets,
-               void (*test)(Assertion& assertion, Divisions& divide)) {
+               void (*test)(Assertion& assertion, Arithmetic& arithmetic)) {
   if (!isDue(pass, facts)) return;
   const std::string_view text = facts.name;
   if (isEchoed(pass, facts)) {
@@ -135,23 +140,23 @@ void assertion(const Pass& pass, const Facts& facts, std::initializer_list<int> 
   kgbas1::numassfailpos = 0;
   bool failed = false;
   compute(pass, facts, "as", text.empty() ? "assertion" : filled("assertion \"{}\"", text), lineText(facts),
-          [&](Divisions& divide) {
-            Assertion positions(facts.name, {sets.begin(), sets.size()}, divide);
-            test(positions, divide);
+          [&](Arithmetic& arithmetic) {
+            Assertion positions(facts.name, {sets.begin(), sets.size()}, arithmetic);
+            test(positions, arithmetic);
             failed = positions.failed();
           });
   if (failed) kgasf2(text, usedValues(facts.item));
 }
 
 void setFormula(const Pass& pass, const Facts& facts, int subset, int bigSet,
-                void (*choose)(int* flags, Divisions& divide)) {
+                void (*choose)(int* flags, Arithmetic& arithmetic)) {
   // The flags turn into the set right after, so they are only wanted on the pass that fixes it.
   if (!pass.fixesSets(rxinc5::sspostsim(subset)) || !isDue(pass, facts)) return;
   if (isEchoed(pass, facts)) say(" Formula for set '{}'", facts.name);
   Routine here{facts.routine};
   const int start = reserveSubsetMap(subset, bigSet);
   compute(pass, facts, "st", filled("formula for set \"{}\"", facts.name), lineText(facts),
-          [&](Divisions& divide) { choose(rxinc6::ssmp.data() + start - 1, divide); });
+          [&](Arithmetic& arithmetic) { choose(rxinc6::ssmp.data() + start - 1, arithmetic); });
 }
 
 void backsolve(const Pass& pass, const Facts& facts, const char* equation, Compute formula) {
@@ -174,14 +179,14 @@ void equation(const Pass& pass, const char* name) {
 }
 
 void submatrix(const Pass& pass, const Facts& facts, const char* equationName, int equation, int variable,
-               void (*entriesOf)(Entries& entries, Divisions& divide)) {
+               void (*entriesOf)(Entries& entries, Arithmetic& arithmetic)) {
   if (pass.system == nullptr || rxinc1::smnd(variable) == 'n') return;
   if (pass.echo) say("    Submatrix for variable '{}'", facts.name);
   Routine here{facts.routine};
   Entries entries(pass.keepZeros);
   compute(pass, facts, "sm", filled("submatrix for variable \"{}\"", facts.name),
-          filled(" in equation \"{}\"", equationName), [&](Divisions& divide) {
-            entriesOf(entries, divide);
+          filled(" in equation \"{}\"", equationName), [&](Arithmetic& arithmetic) {
+            entriesOf(entries, arithmetic);
             pass.system->receive(equation, variable, entries.all());  // where shocks multiply them
           });
   if (pass.echo) pass.system->tellReceived();

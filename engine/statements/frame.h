@@ -1,23 +1,21 @@
 #pragma once
 // The one frame that every generated statement runs in. The frame decides whether the statement is due,
-// describes it for error reports, looks for arithmetic problems before and after it, and reports its
-// divisions by zero. The statement itself is its loops and its formula.
+// describes it for error reports, looks for arithmetic problems before and after it, and reports what its
+// arithmetic can't do. The statement itself is its loops and its formula.
 
 #include <array>
+#include <cmath>
 #include <initializer_list>
 #include <span>
 
 #include "statements/pass.h"
 #include "statements/submatrix.h"
+#include "support/arithmetic.h"
 
 namespace frame {
 
-/// What a division by zero does in a statement.
-enum class ByZero {
-  Fault,       ///< it is an error
-  ZeroByZero,  ///< 0/0 gives the default value, anything else is an error
-  Both         ///< both give their default values
-};
+/// Which divisions by zero give their default values in a statement; others are errors.
+enum class ByZero { Fault, ZeroByZero, NonzeroByZero, Both };
 
 /// What a statement tells of itself.
 struct Facts {
@@ -31,8 +29,9 @@ struct Facts {
   bool condensed = false;  ///< introduced during condensation
 };
 
-/// One division of a statement: its number, and the indices that are in force there.
-struct Division {
+/// One operation of a statement that can fail: which one of its kind it is, and the indices that are in force
+/// there.
+struct Operation {
   struct Index {
     const char* name;
     int set;
@@ -41,24 +40,62 @@ struct Division {
   std::array<Index, 10> indices{};
 };
 
-/// Carries out the divisions of one statement. A division by zero that is an error counts as 1; the loops go
-/// on, and the first one is reported when they are done.
-class Divisions {
+/// Carries out the operations of one statement that can fail. One that does counts as 1; the loops go on, and
+/// the first one is reported when they are done.
+class Arithmetic {
  public:
-  explicit Divisions(ByZero byZero) : byZero_(byZero) {}
+  explicit Arithmetic(ByZero byZero) : byZero_(byZero) {}
 
   template <class... Positions>
-  float operator()(float a, float b, const Division& division, Positions... positions) {
+  float divide(float a, float b, const Operation& division, Positions... positions) {
     if (b != 0) [[likely]]
       return a / b;
-    return byZero(a, b, division, {positions...});
+    return quotientByZero(a, b, division, {positions...});
+  }
+  template <class... Positions>
+  float power(float base, float exponent, const Operation& power, Positions... positions) {
+    const Fault fault = faultOfPower(base, exponent);
+    if (fault == Fault::None) [[likely]]
+      return std::pow(base, exponent);
+    return fails(fault, base, exponent, power, {positions...});
+  }
+  /// The same in whole numbers.
+  template <class... Positions>
+  int wholePower(int base, int exponent, const Operation& power, Positions... positions) {
+    const auto a = static_cast<float>(base), b = static_cast<float>(exponent);
+    Fault fault = faultOfPower(a, b);
+    if (fault == Fault::None && exponent < 0) fault = Fault::IntegerToNegative;
+    if (fault == Fault::None) [[likely]]
+      return ovintop('^', base, exponent);
+    return static_cast<int>(fails(fault, a, b, power, {positions...}));
+  }
+  template <class... Positions>
+  float squareRoot(float x, const Operation& root, Positions... positions) {
+    return x >= 0 ? std::sqrt(x) : fails(Fault::SquareRoot, x, 0, root, {positions...});
+  }
+  template <class... Positions>
+  float loge(float x, const Operation& logarithm, Positions... positions) {
+    return x > 0 ? std::log(x) : fails(Fault::Loge, x, 0, logarithm, {positions...});
+  }
+  template <class... Positions>
+  float log10(float x, const Operation& logarithm, Positions... positions) {
+    return x > 0 ? std::log10(x) : fails(Fault::Log10, x, 0, logarithm, {positions...});
   }
   int faults() const { return faults_; }
   void tellDefaults() const;
 
  private:
-  [[gnu::cold, gnu::noinline]] float byZero(float a, float b, const Division& division,
-                                            std::initializer_list<int> positions);
+  using Positions = std::initializer_list<int>;
+  static Fault faultOfPower(float base, float exponent) {
+    if (base > 0 || (base == 0 && exponent > 0)) return Fault::None;
+    if (base == 0) return exponent == 0 ? Fault::ZeroToZero : Fault::ZeroToNegative;
+    if (exponent == 0) return Fault::NegativeToZero;
+    return exponent == std::trunc(exponent) ? Fault::None : Fault::NegativeToFraction;
+  }
+  [[gnu::cold, gnu::noinline]] float quotientByZero(float a, float b, const Operation& division,
+                                                    Positions positions);
+  [[gnu::cold, gnu::noinline]] float fails(Fault fault, float value1, float value2,
+                                           const Operation& operation, Positions positions);
   ByZero byZero_;
   int faults_ = 0;
   int zeroByZero_ = 0, nonzeroByZero_ = 0;
@@ -67,13 +104,13 @@ class Divisions {
 /// Collects the positions where an assertion fails.
 class Assertion {
  public:
-  Assertion(const char* text, std::span<const int> sets, const Divisions& divide)
-      : text_(text), sets_(sets), divide_(divide) {}
+  Assertion(const char* text, std::span<const int> sets, const Arithmetic& arithmetic)
+      : text_(text), sets_(sets), arithmetic_(arithmetic) {}
 
-  /// A position whose test divides by zero fails, whatever the test says.
+  /// A position whose test can't be worked out fails, whatever the test says.
   template <class... Positions>
   void holds(bool test, Positions... positions) {
-    if (test && divide_.faults() == faultsBefore_) [[likely]]
+    if (test && arithmetic_.faults() == faultsBefore_) [[likely]]
       return;
     fails({positions...});
   }
@@ -83,22 +120,22 @@ class Assertion {
   [[gnu::cold, gnu::noinline]] void fails(std::initializer_list<int> positions);
   const char* text_;
   std::span<const int> sets_;
-  const Divisions& divide_;
+  const Arithmetic& arithmetic_;
   int faultsBefore_ = 0;
   bool failed_ = false;
 };
 
-using Compute = void (*)(Divisions& divide);
+using Compute = void (*)(Arithmetic& arithmetic);
 
 /// A formula for a coefficient.
 void formula(const Pass& pass, const Facts& facts, Compute compute);
 /// An assertion; the sets are those of its quantifiers as written.
 void assertion(const Pass& pass, const Facts& facts, std::initializer_list<int> sets,
-               void (*test)(Assertion& assertion, Divisions& divide));
+               void (*test)(Assertion& assertion, Arithmetic& arithmetic));
 /// A condition that chooses elements of a set. The flags, one an element, are what the SET statement that
 /// follows makes the set and its subset relation from.
 void setFormula(const Pass& pass, const Facts& facts, int subset, int bigSet,
-                void (*choose)(int* flags, Divisions& divide));
+                void (*choose)(int* flags, Arithmetic& arithmetic));
 /// A variable that was substituted out of the system.
 void backsolve(const Pass& pass, const Facts& facts, const char* equation, Compute compute);
 /// The change of a coefficient, which then becomes its new value.
@@ -108,7 +145,7 @@ void update(const Pass& pass, const Facts& facts, int coefficient, char kind, Co
 void equation(const Pass& pass, const char* name);
 /// What an equation holds of one variable; the facts name the variable.
 void submatrix(const Pass& pass, const Facts& facts, const char* equationName, int equation, int variable,
-               void (*compute)(Entries& entries, Divisions& divide));
+               void (*compute)(Entries& entries, Arithmetic& arithmetic));
 
 /// Gives coefficients their arrays, each in the one pass that does so.
 void allocate(const Pass& pass, std::initializer_list<int> coefficients);

@@ -3,6 +3,7 @@
 // language, and sizes and subsets as the loops of a statement need them.
 
 #include <cmath>
+#include <functional>
 
 #include "registry/rxinc5.h"
 #include "statements/array.h"
@@ -10,12 +11,32 @@
 #include "support/arithmetic.h"
 
 /// The value, or 1 where it is 0.
-inline float id01(float x) {
+template <class T>
+T id01(T x) {
   return x == 0 ? 1 : x;
 }
 inline float square(float x) {
   return x * x;
 }
+
+/// MAXS and MINS: the largest or smallest of all values taken; 0 while there is none.
+template <class T, class Better>
+class Extreme {
+ public:
+  void take(T value) {
+    if (!hasValue_ || Better()(value, value_)) value_ = value;
+    hasValue_ = true;
+  }
+  T value() const { return value_; }
+
+ private:
+  T value_ = 0;
+  bool hasValue_ = false;
+};
+template <class T>
+using Largest = Extreme<T, std::greater<T>>;
+template <class T>
+using Smallest = Extreme<T, std::less<T>>;
 
 /// Where the elements of a subset stand in its big set. Good until the next SET or SUBSET statement.
 class Subset {
