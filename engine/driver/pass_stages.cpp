@@ -67,14 +67,19 @@ void Simulation::workOutCoefficients(Pass& pass) {
 /// Sets, reads, formulas, writes and displays, in model order. On the first pass closure and shocks are set
 /// as soon as what they need is known.
 void Simulation::formulas(Pass& pass) {
-  const StageTimer timer(options.solving.reportTimes && !pass.preliminary, "reads, formulas etc");
+  const StageTimer timer(options.solving.reportTimes && !pass.preliminary && !kgpf1.repeated,
+                         "reads, formulas etc");
   rxinc1::zdzval = rxinc1::ndzval = 0;
   const std::span<const Driver> drivers = model().formulas;
   std::size_t done = 0;
+  const bool echo = std::exchange(pass.echo, pass.echo && !kgpf1.repeated);
+  const auto carryOut = [&pass](const auto& statements) {  // arrays are told with their statements
+    if (pass.echo) return statements();
+    const har::Unnoticed quietly;
+    statements();
+  };
   const auto runUntil = [&](int mark) {
-    std::optional<har::Unnoticed> quietly;  // as the statements that the arrays are read and written for
-    if (!pass.echo) quietly.emplace();
-    runAll(drivers.subspan(done, static_cast<std::size_t>(mark) - done), pass);
+    carryOut([&] { runAll(drivers.subspan(done, static_cast<std::size_t>(mark) - done), pass); });
     done = static_cast<std::size_t>(mark);
   };
   const bool hasShocks = options.simulation || areShocksGiven();
@@ -89,16 +94,13 @@ void Simulation::formulas(Pass& pass) {
     if (hasShocks && needsCoefficients) gatherShocks();
   }
   runUntil(static_cast<int>(drivers.size()));
-  {
-    std::optional<har::Unnoticed> quietly;  // as the statements that the arrays are read and written for
-    if (!pass.echo) quietly.emplace();
-    kgdeac(pass);
-  }
+  carryOut([&pass] { kgdeac(pass); });
   if (choosesClosure && waits) {
     kgcdf();
     chooseEnvironment();
     if (hasShocks) gatherShocks();
   }
+  pass.echo = echo;
 }
 
 void Simulation::chooseEnvironment() {

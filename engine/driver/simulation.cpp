@@ -188,17 +188,14 @@ bool Simulation::solvePass(Calculation& calculation) {
   tellPass();
   const StageTimer timer(options.solving.reportTimes, filled("step {}", kgpf1.pass));
   Pass pass = nextPass();
-  const bool echo = pass.echo;
-  kgpf1.repeated = start_ && kgpf1.pass == 1;
-  pass.echo = echo && !kgpf1.repeated;
+  const bool isRepeated = start_ && kgpf1.pass == 1;
+  kgpf1.repeated = isRepeated;
   workOutCoefficients(pass);
-  pass.echo = echo;
   kgpf1.repeated = false;
   if (rxcomp::numcp > 0) noteStates();
   const std::optional<SolutionParts> step =
-      start_ && kgpf1.pass == 1
-          ? firstStepAgain()
-          : solve(pass, shocksOfStep({kgpf1.done, kgpf1.length, kgpf1.pass, kgpf1.steps}));
+      isRepeated ? firstStepAgain()
+                 : solve(pass, shocksOfStep({kgpf1.done, kgpf1.length, kgpf1.pass, kgpf1.steps}));
   if (!step) return false;
   if (kgpf1.pass == 1) firstSolved_ = now();
   if (!start_) start_ = {currentData(), kgpf1.length / kgpf1.steps, *step, system_.solution()};
