@@ -578,7 +578,7 @@ class ShopTest : public testing::Test {
     fs::create_directories(folder);
     fs::current_path(folder);
     settings.askAgain = false;
-    settings.program = "shop";
+    settings.signature = "shop";
     write("shop.model", shop);
     language::Model description = readModel({"shop.model"});
     description.files[1].form = 't';

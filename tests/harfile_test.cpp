@@ -329,8 +329,8 @@ TEST_F(DamagedFile, IsRefusedInThePackedLayoutToo) {
 
 TEST_F(DamagedFile, IsRefusedInTheBareLayoutToo) {
   har::Writer writer(path, har::Layout::Bare);
-  writer.integers("INTS", "", {1, 2, 3});
-  writer.reals(plain(extentsOf(2, 2)), counting(4));
+  writer.list("INTS", "", std::vector{1, 2, 3});
+  writer.list("PLAI", "", counting(4));
   writer.close();
   damageEverywhere();
 }
@@ -444,21 +444,43 @@ TEST_F(HeaderArrayFile, GivesTheValuesOfOneElement) {
   EXPECT_EQ(reader.slice("MAKE", "q").problem, " Slice element not found in header \"MAKE\".");
 }
 
-// The bare layout has no types: a list is read as what is asked for.
-TEST_F(HeaderArrayFile, KeepsBareLists) {
+// The bare layout has no types: a list is read as what is asked for, and records by those who know them.
+TEST_F(HeaderArrayFile, KeepsBareListsAndRecords) {
   har::Writer writer(path, har::Layout::Bare);
   writer.texts("XXWT", "How this file is written - ha or 4b", {"4b"}, 2);
-  writer.integers("INTS", "", std::vector<int>(7997, 5));
-  writer.reals(plain(extentsOf(2, 2)), counting(4));
-  writer.texts("NAMS", "", {"ab", "c"}, 3);
+  writer.list("INTS", "", std::vector<int>(7997, 5));
+  writer.list("REAL", "", counting(4));
+  writer.list("NAMS", "", {"ab", "c"}, 3);
+  writer.bare("MIXD").record(RecordWriter().real(0.5F)).list(std::vector{1, 2}).list({"one", "two"}, 4);
+  writer.texts("ARRY", "", {"x"}, 1);
   writer.close();
   EXPECT_EQ(recordLengths()[3], 4U);
   EXPECT_EQ(recordLengths()[4], 16U + 4 * 7996);
   har::Reader reader(path);
+  EXPECT_EQ(reader.layout(), har::Layout::Bare);
   EXPECT_EQ(reader.integers("INTS", 7997, 1).values.size(), 7997U);
-  EXPECT_EQ(reader.reals("PLAI", extentsOf(2, 2)).values, counting(4));
+  EXPECT_EQ(reader.reals("REAL", extentsOf(2, 2)).values, counting(4));
   EXPECT_THAT(reader.texts("NAMS"), ElementsAre("ab", "c"));
-  EXPECT_THAT(reader.texts("XXWT"), ElementsAre("4b"));
+  EXPECT_THAT(reader.texts("ARRY"), ElementsAre("x"));
+  har::BareReader mixed = reader.bare("MIXD");
+  EXPECT_EQ(mixed.record().real(), 0.5F);
+  EXPECT_THAT(mixed.integers(), ElementsAre(1, 2));
+  EXPECT_THAT(mixed.texts(), ElementsAre("one", "two"));
+}
+
+// Among the first six headers; otherwise the file counts as bare.
+TEST_F(HeaderArrayFile, TellsItsLayout) {
+  for (const int before : {5, 6}) {
+    har::Writer writer(path);
+    for (int i = 0; i < before; ++i) writer.integers("AAA" + std::to_string(i), "", {i});
+    writer.texts("XXWT", "", {"ha"}, 2);
+    writer.close();
+    EXPECT_EQ(har::Reader(path).layout(), before == 5 ? har::Layout::HeaderArray : har::Layout::Bare);
+  }
+  har::Writer writer(path);
+  writer.texts("XXWT", "", {"5c"}, 2);
+  writer.close();
+  EXPECT_THROW(har::Reader(path).layout(), Failure);
 }
 
 TEST_F(HeaderArrayFile, TellsWhoMadeIt) {
@@ -482,4 +504,21 @@ TEST_F(HeaderArrayFile, TellsWhoMadeIt) {
   EXPECT_NE(told.find(line), std::string::npos);
   EXPECT_EQ(told.find(line), told.rfind(line));
   EXPECT_EQ(told.find("XXCR"), std::string::npos);
+}
+
+// The bare layout has a record for it, which older programs end before the time.
+TEST_F(HeaderArrayFile, TellsWhoMadeItInTheBareLayoutToo) {
+  for (const std::string time : {"at 14:05:09", ""}) {
+    RecordWriter record;
+    record.text("Tarsalo", 70).text("Release 11", 70);
+    if (!time.empty()) record.text(time, 70);
+    har::Writer writer(path, har::Layout::Bare);
+    writer.bare("CREI").record(record);
+    writer.close();
+    testing::internal::CaptureStdout();
+    har::Reader reader(path);
+    const std::string told = testing::internal::GetCapturedStdout();
+    EXPECT_THAT(told, testing::HasSubstr("This file was created " + time));
+    EXPECT_THAT(told, testing::HasSubstr("Release 11"));
+  }
 }

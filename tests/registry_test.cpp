@@ -228,6 +228,7 @@ TEST_F(AuxiliaryFiles, GiveTheProgramTheSameRegistry) {
   rxinc1::csnam.clear();
   rxinc1::numcs = rxinc5::numst = rxinc1::numrd = 0;
   rxinc5::csrig.clear();
+  settings.program = "<tiny 31-DEC-2026 (a Kelmar-generated program)>";
   EXPECT_EQ(loadAuxiliaryFiles(stem, origin.creation), "<tiny 31-DEC-2026> [tiny.kmd]");
 
   EXPECT_THAT(rxinc1::csnam.all(), ElementsAre("MAKE", "SALES", "COM2IND"));
@@ -342,6 +343,7 @@ TEST_F(AuxiliaryFiles, TellResultFilesOfTheModel) {
   rxinc6::ssmp.all() = {2};
 
   har::Writer out(folder / "result");
+  out.texts("XXWT", "", {"ha"}, 2);
   const ModelDescription described = describeModel(DescribedVariables::Solved, false);
   for (Part part :
        {Part::Sets, Part::Elements, Part::Subsets, Part::Variables, Part::Arguments, Part::Equations}) {

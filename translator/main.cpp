@@ -5,12 +5,14 @@
 #include <chrono>
 #include <ctime>
 #include <filesystem>
+#include <fstream>
 #include <string>
 #include <string_view>
 #include <vector>
 
 #include "code.h"
 #include "read_model.h"
+#include "registry/kgbas1.h"
 #include "support/failure.h"
 #include "support/messages.h"
 #include "support/names.h"
@@ -33,9 +35,21 @@ std::string creationOf(const Files& description) {
   return "at " + part("%H:%M:%S") + " on " + upperCase(part("%d-%b-%Y"));
 }
 
+/// All lines of the description, each file's behind a remark that names it.
+std::vector<std::string> linesOf(const Files& description) {
+  std::vector<std::string> lines;
+  for (const std::filesystem::path& name : description) {
+    lines.push_back("! " + name.filename().string());
+    std::ifstream file(name);
+    for (std::string line; std::getline(file, line);) lines.emplace_back(withoutTrailingBlanks(line));
+  }
+  return lines;
+}
+
 void translate(const Files& description, const std::filesystem::path& folder, int files, bool forNewton) {
   const language::Model model = readModel(description, forNewton);
   const translation::Origin origin{creationOf(description), description.front().filename().string()};
+  kgbas1::kmdlines = linesOf(description);
   create_directories(folder);
   translation::writeCode(model, origin.creation, folder, files);
   translation::writeAuxiliaryFiles(model, folder / lowerCase(model.name), origin);

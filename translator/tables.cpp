@@ -109,14 +109,14 @@ void fillVariables(const language::Model& model) {
     vcnind(v) = static_cast<int>(variable.sets.size());
     append(vcstn, variable.sets);
     vcstat(v) = variable.status;
-    vcpgch(v) = yes(variable.status == 'c' || variable.status == 'b');
+    vcpgch(v) = 'y';
     vctp(v) = variable.kind;
     vclev(v) = variable.levels;
     const std::vector<int>& coefficients = submatrices[static_cast<std::size_t>(v)].coefficients;
     ncsmvc(v) = static_cast<int>(coefficients.size());
     append(csmvc, coefficients);
     if (variable.status == 'c') cvctp.push_back(variable.kind);
-    if (vcpgch(v) == 'y') bvctp.push_back(variable.kind);
+    if (variable.status == 'c' || variable.status == 'b') bvctp.push_back(variable.kind);
   }
   nvcstn = vcstn.size();
   dcsmvc = csmvc.size();

@@ -264,7 +264,7 @@ Selection closureOf(const OldClosureForm& form, const Instruction& statement) {
   const std::string& kind = statement.word(form.kind);
   if (sameName(kind, "solution")) {
     say("\nSOLUTION FILE TO BE USED\n------------------------");
-    return rdensl(withSuffix(fileNameAt(statement, form.file, ovsuf("sln")), ovsuf("sln")));
+    return closureOfSimulation(withSuffix(fileNameAt(statement, form.file, ovsuf("sln")), ovsuf("sln")));
   }
   const bool isLu = sameName(kind, "lu");
   const std::string_view suffix = isLu ? ovsuf("lu") : ovsuf("env");

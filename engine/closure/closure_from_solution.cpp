@@ -12,7 +12,7 @@ Selection rdensl(const std::filesystem::path& solutionFile) {
   Routine here{"RDENSL"};
   har::Reader file(solutionFile);
   const har::Unnoticed quiet;
-  require(file.texts("XXWT") == std::vector<std::string>{"ha"}, "E-Can only read HA Solution file");
+  require(file.layout() == har::Layout::HeaderArray, "E-Can only read HA Solution file");
   tellModelOf(file);
   const ModelDescription model = readModelDescription(file);
   const std::vector<int> counts = file.integers("OREX").values;
@@ -33,4 +33,21 @@ Selection rdensl(const std::filesystem::path& solutionFile) {
   exogenous.components = file.integers("OREL").values;
   refuseOtherModel(system, solutionFile);
   return Selection::from(condensedVariables(), exogenous, solutionFile);
+}
+
+Selection closureOfSimulation(const std::filesystem::path& solutionFile) {
+  std::size_t variables = 0;  // in the bare layout, where nothing tells the backsolved ones apart
+  {
+    const har::Unnoticed quietly;
+    har::Reader file(solutionFile);
+    if (file.layout() == har::Layout::Bare) variables = readModelDescription(file).variables.size();
+  }
+  if (variables == 0) return rdensl(solutionFile);
+  if (const std::size_t own = condensedVariables().size(); variables > own) {
+    say("\n The closure specified to use or modify is not\n suitable since it relates to a model with\n"
+        " {} variables but the current model only has {} variables\n  in the condensed system.",
+        variables, own);
+    fail("E-Inappropriate closure");
+  }
+  return rden4(solutionFile);
 }

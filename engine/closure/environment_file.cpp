@@ -15,7 +15,7 @@ void wren4(const std::filesystem::path& name, const Selection& exogenous) {
   Routine here{"WREN4"};
   {
     const har::Unnoticed quiet;
-    har::Writer file(name);
+    har::Writer file(name, resultLayout());
     writeClosure(file, "Environment file", exogenous);
     file.close();
   }
@@ -24,9 +24,10 @@ void wren4(const std::filesystem::path& name, const Selection& exogenous) {
 
 void writeClosure(har::Writer& file, std::string_view kind, const Selection& exogenous) {
   wrcref(file);
-  file.texts("XXWT", "How this file is written - ha or 4b", {"ha"}, 2);
+  file.texts("XXWT", "How this file is written - ha or 4b",
+             {file.layout() == har::Layout::Bare ? "4b" : "ha"}, 2);
   file.integers("XXVN", filled("{} Version number", kind), {1});
-  file.texts("MODL", modelIdentityLongName, modelIdentity(), 60);
+  wmodel(file, modelIdentity);
   ModelDescription model = describeModel(DescribedVariables::System, false);
   model.whichVariables.clear();
   write(file, model, Part::Variables);
@@ -36,9 +37,9 @@ void writeClosure(har::Writer& file, std::string_view kind, const Selection& exo
 
 void tellModelOf(har::Reader& file) {
   say(" INFORMATION FROM THE OLD FILE IS AS FOLLOWS:");
-  const std::vector<std::string> identity = file.texts("MODL", 3);
-  say("\n THE UNDERLYING MODEL IS '{}'.\n  VERSION NUMBER IS {}\n   IDENTIFIER IS \b'{}'", identity[0],
-      identity[1], identity[2]);
+  const ModelIdentity identity = rmodel(file);
+  say("\n THE UNDERLYING MODEL IS '{}'.\n  VERSION NUMBER IS {}\n   IDENTIFIER IS \b'{}'", identity.name,
+      identity.version, identity.identifier);
 }
 
 Selection rden4(const std::filesystem::path& name) {

@@ -42,7 +42,7 @@ bool isIntegers(const ArrayToWrite& array) {
 
 bool becomesReal(const ArrayToWrite& array) {
   if (!isIntegers(array) || array.section.rank <= 2) return false;
-  say(" !  [Writing values of this integer coefficient as {}.]", "real numbers");
+  if (array.isAskedFor) say(" !  [Writing values of this integer coefficient as {}.]", "real numbers");
   return true;
 }
 

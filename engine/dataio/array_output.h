@@ -15,7 +15,8 @@ struct ArrayToWrite {
   std::string header = {}, longName = {};
   std::string label = {};  ///< for the heading on a text file
   TextStyle style = {};
-  bool asNames = false;  ///< a set mapping: the names of the codomain's elements
+  bool asNames = false;    ///< a set mapping: the names of the codomain's elements
+  bool isAskedFor = true;  ///< so that the user is told how it is written
 };
 
 /// What a Header Array file tells of an array of reals.

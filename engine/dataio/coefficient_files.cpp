@@ -4,16 +4,21 @@
 #include "dataio/coefficient_files.h"
 
 #include <algorithm>
+#include <numeric>
 #include <optional>
+#include <span>
+#include <utility>
 #include <variant>
 
 #include "dataio/array_output.h"
 #include "dataio/fields.h"
 #include "registry/rxinc1.h"
 #include "registry/rxinc5.h"
+#include "registry/subsets.h"
 #include "support/arithmetic.h"
 #include "support/clock.h"
 #include "support/failure.h"
+#include "support/files.h"
 #include "support/names.h"
 #include "support/numbers.h"
 #include "support/run_position.h"
@@ -30,13 +35,22 @@ enum class Length {
   SubsetStarts,
   SubsetPositions,
   Reads,
-  Coefficients,
+  Coefficients,  ///< those that may be on the file
+  AllCoefficients,
   Statements,
   Elements,
-  Arguments
+  Arguments  ///< of the coefficients
 };
 
-using Column = std::variant<const Store<int>*, const Store<char>*, const Store<std::string>*>;
+/// How far each small set begins behind its big set, when they are intertemporal.
+std::vector<int> offsets() {
+  std::vector<int> offsets;
+  for (int s = 1; s <= rxinc5::numss; ++s) offsets.push_back(periodsBefore(s));
+  return offsets;
+}
+
+using Column =
+    std::variant<const Store<int>*, const Store<char>*, const Store<std::string>*, std::vector<int> (*)()>;
 
 struct InformationRow {
   const char* header;
@@ -58,11 +72,15 @@ const InformationRow setRows[] = {
     {"ELAD", "ELAD", Length::Sets, &rxinc5::elad},
     {"STEL", "STEL", Length::Elements, &rxinc3::stel, 12},
     {"SSMP", "SSMAP", Length::SubsetPositions, &rxinc6::ssmp},
+    {"SSIO", "SSIOS", Length::Subsets, offsets},
     {"SSMS", "SSMPST", Length::SubsetStarts, &rxinc5::ssmpst},
     {"SSLS", "SSLTSN", Length::Subsets, &rxinc5::ssltsn},
     {"SSBS", "SSBGSN", Length::Subsets, &rxinc5::ssbgsn},
     {"STPS", "STPOSTSIM", Length::Sets, &rxinc5::stpostsim},
     {"SSPS", "SSPOSTSIM", Length::Subsets, &rxinc5::sspostsim},
+};
+
+const InformationRow readRows[] = {
     {"RDTX", "RDTXOR", Length::Reads, &rxinc1::rdtxor},
     {"RDLN", "RDLNM", Length::Reads, &rxinc1::rdlnm, 70},
 };
@@ -77,10 +95,11 @@ const InformationRow coefficientRows[] = {
     {"CSMC", "CSMPCD", Length::Coefficients, &rxinc1::csmpcd},
     {"CSPS", "CSPOSTSIM", Length::Coefficients, &rxinc1::cspostsim},
     {"IGPS", "IGPOSTSIM", Length::Statements, &rxinc5::igpostsim},
-    {"CSCL", "CSCALC", Length::Coefficients, &rxinc1::cscalc},
+    {"CSCL", "CSCALC", Length::AllCoefficients, &rxinc1::cscalc},
 };
 
-int entriesOf(Length length) {
+/// last: the last coefficient that may be on the file.
+int entriesOf(Length length, int last) {
   switch (length) {
     case Length::Sets:
       return rxinc5::numst;
@@ -93,13 +112,15 @@ int entriesOf(Length length) {
     case Length::Reads:
       return rxinc1::numrd;
     case Length::Coefficients:
+      return last;
+    case Length::AllCoefficients:
       return rxinc1::numcs;
     case Length::Statements:
       return rxinc5::numig;
     case Length::Elements:
       return rxinc3::stel.size();
     case Length::Arguments:
-      return rxinc1::csstn.size();
+      return std::accumulate(rxinc1::csnind.begin(), rxinc1::csnind.begin() + last, 0);
   }
   return 0;
 }
@@ -118,59 +139,69 @@ std::vector<To> entries(const Store<From>& column, int number) {
   return result;
 }
 
-void writeRow(har::Writer& out, const InformationRow& row) {
-  const int number = entriesOf(row.length);
-  std::visit(
-      [&](const auto* column) {
-        using Entry = std::remove_cvref_t<decltype(*column->data())>;
-        if constexpr (std::is_same_v<Entry, int>) {
-          out.integers(row.header, row.longName, entries<int>(*column, number));
-        } else {
-          out.texts(row.header, row.longName, entries<std::string>(*column, number), row.width);
-        }
-      },
-      row.column);
-}
-
-/// How far each small set begins behind its big set, when they are intertemporal.
-std::vector<int> intertemporalOffsets() {
-  std::vector<int> offsets;
-  for (int s = 1; s <= rxinc5::numss; ++s) {
-    const bool intertemporal = rxinc5::sttp(rxinc5::ssltsn(s)) == 'i' && rxinc5::ssmpst(s) > 0;
-    offsets.push_back(intertemporal ? rxinc6::ssmp(rxinc5::ssmpst(s)) - 1 : 0);
-  }
-  return offsets;
-}
-
 /// A file that is being written, from its first values to the end of the run.
-std::optional<har::Writer> before, after;
+struct ValuesFile {
+  har::Writer out;
+  int last;  ///< coefficient that may be there
+  bool describesSets = false;
 
-har::Writer begin(const std::string& name, const char* timeStampName) {
-  har::Writer out(name);
-  beginFile(out, FileKind::CoefficientValues, {});
-  const std::string& made = coefficientFiles.timeStamp;
-  out.texts("XXTD", timeStampName, {made.empty() ? ovtdc() : made}, 40);
-  writeLayout(out);
-  writeSources(out);
-  if (made.empty()) writeCommandFileLines(out);  // no Solution file holds them
-  return out;
+  void write(std::span<const InformationRow> rows);
+  void describeSets();
+  void describeCoefficients();
+};
+std::optional<ValuesFile> before, after;
+
+void ValuesFile::write(std::span<const InformationRow> rows) {
+  for (const InformationRow& row : rows) {
+    const int number = entriesOf(row.length, last);
+    if (const auto* made = std::get_if<std::vector<int> (*)()>(&row.column)) {
+      out.integers(row.header, row.longName, (*made)());
+    } else if (const auto* integers = std::get_if<const Store<int>*>(&row.column)) {
+      out.integers(row.header, row.longName, entries<int>(**integers, number));
+    } else if (const auto* letters = std::get_if<const Store<char>*>(&row.column)) {
+      out.texts(row.header, row.longName, entries<std::string>(**letters, number), row.width);
+    } else {
+      out.texts(row.header, row.longName, entries<std::string>(*std::get<2>(row.column), number), row.width);
+    }
+  }
+}
+
+void ValuesFile::describeSets() {
+  if (!std::exchange(describesSets, true)) write(setRows);
 }
 
 constexpr const char* firstHeader = "VRNO";  ///< of what a reader needs to know about the values
 
-void describeCoefficients(har::Writer& out) {
+/// The sets come later when the reports are going to add theirs.
+void ValuesFile::describeCoefficients() {
   out.integers(firstHeader, "SLC version number", {slcVersion});
-  out.integers("LCNH", "Last coefficient number which may be here", {rxinc1::numcs});
-  for (const InformationRow& row : coefficientRows) writeRow(out, row);
+  if (!coefficientFiles.withReports) describeSets();
+  write(readRows);
+  out.integers("LCNH", "Last coefficient number which may be here", {last});
+  write(coefficientRows);
 }
 
-/// Its last headers are those of the sets, which may still grow after the simulation.
-void finish(std::optional<har::Writer>& out) {
-  if (!out) return;
-  for (const InformationRow& row : setRows) writeRow(*out, row);
-  out->integers("SSIO", "SSIOS", intertemporalOffsets());
-  out->close();
-  out.reset();
+har::Writer begin(const std::string& name, const char* timeStampName) {
+  har::Writer out(name);
+  const std::string& made = coefficientFiles.timeStamp;
+  if (name == coefficientFiles.slc) {
+    beginFile(out, FileKind::CoefficientValues, {});
+  } else if (name == coefficientFiles.cvl) {
+    beginFile(out, FileKind::OtherValues, {});
+  } else {
+    wrcref(out);
+  }
+  out.texts("XXTD", timeStampName, {made.empty() ? ovtdc() : made}, 40);
+  writeLayout(out);
+  writeSources(out, name == coefficientFiles.cvl);  // no Solution file holds the lines
+  return out;
+}
+
+void finish(std::optional<ValuesFile>& file) {
+  if (!file) return;
+  file->describeSets();
+  file->out.close();
+  file.reset();
 }
 
 /// 0018; of updated values in the file of those before the simulation U018.
@@ -182,15 +213,17 @@ std::string headerOf(int coefficient, bool updated) {
 }
 
 /// Writes the values of all coefficients of the simulation, or of the reports after it.
-void writeValues(har::Writer& out, bool ofReports, bool updated) {
-  for (int c = 1; c <= rxinc1::numcs; ++c) {
+void writeValues(ValuesFile& file, bool ofReports, bool updated) {
+  for (int c = 1; c <= file.last; ++c) {
     if ((rxinc1::cspostsim(c) == 'y') != ofReports || rxinc1::cscalc(c) == 'n') continue;
-    ArrayToWrite array{
-        .number = c, .section = sectionOf(Quantity::Coefficient, c), .header = headerOf(c, updated)};
+    ArrayToWrite array{.number = c,
+                       .section = sectionOf(Quantity::Coefficient, c),
+                       .header = headerOf(c, updated),
+                       .isAskedFor = false};
     const std::string name =
         (updated ? "[Updated] " : "") + rxinc1::csnam(c) + (ofReports ? " [Postsim]" : "");
     array.longName = (name + " " + rxinc1::cslb(c)).substr(0, 70);
-    writeArray(out, array);
+    writeArray(file.out, array);
   }
 }
 
@@ -206,20 +239,25 @@ void kgwavc() {
   const auto first = std::ranges::find(udc.headers(), firstHeader, &har::Header::name);
   for (const har::Header& found : std::ranges::subrange(first, udc.headers().end())) {
     const int c = ovctip(found.name).value_or(0);
-    if (c > 0 && rxinc1::cspostsim(c) == 'y') continue;
-    if (c == 0 || found.type == har::Type::Integers) {
-      out.copy(c == 0 ? udc : slc, found.name);
+    if (c == 0) {
+      out.copy(udc, found.name);
+      continue;
+    }
+    if (rxinc1::cspostsim(c) == 'y') continue;
+    har::Header header = found;
+    header.longName = padded(rxinc1::csnam(c), 12) + "  (Average values)";
+    if (found.type == har::Type::Integers) {
+      const har::Integers values = slc.integers(found.name);
+      out.integers(found.name, header.longName, values.values, values.rows, values.columns);
       continue;
     }
     har::Reals values = slc.reals(found.name);
-    const har::Reals later = udc.reals(found.name);
+    const har::Reals later = rxinc1::cstp(c) == 'i' ? values : udc.reals(found.name);
     require(values.sizes == later.sizes, "E-RDSZ() and N() differ");
     std::ranges::transform(values.values, later.values, values.values.begin(), [](float a, float b) {
       return static_cast<float>((static_cast<double>(a) + static_cast<double>(b)) * 0.5);
     });
     problem |= ovapsc("while working out average values", " of", [c] { return rxinc1::csnam(c); });
-    har::Header header = found;
-    header.longName = padded(rxinc1::csnam(c), 12) + "  (Average values)";
     out.reals(header, values.values);
   }
   out.close();
@@ -239,28 +277,34 @@ void kgwacv() {
     if (simulates) {
       say("\n (Writing the Solution Coefficients (SLC) file.)");
     } else {
+      oviefn("CVL (Coefficient Values) file [for Probelyn] is", name);
       say("\n (Writing the Coefficient Values (CVL) file.)");
     }
-    before.emplace(begin(name, simulates ? "when SL4 and SLC files created" : "when CVL file created"));
-    describeCoefficients(*before);
+    before.emplace(begin(name, simulates ? "when SL4 and SLC files created" : "when CVL file created"),
+                   rxinc1::numcs);
+    before->describeCoefficients();
     writeValues(*before, false, false);
   } else if (kgpf1.postSimulation == 1 || kgpf1.postSimulation == 3) {
     const bool ofReports = kgpf1.postSimulation == 3;
-    if (before && ofReports) say("\n (Completing the Solution Coefficients (SLC) file.)");
+    if (before && ofReports) {
+      say("\n (Completing the Solution Coefficients (SLC) file.)");
+      before->describeSets();
+    }
     if (before) writeValues(*before, ofReports, !ofReports);
     if (coefficientFiles.udc.empty()) return;
     say("\n (Writing post-simulation values of all Coefficients to UDC file.)\n");
     if (!after) {
-      after.emplace(begin(coefficientFiles.udc, "when SL4 and UDC files created"));
-      describeCoefficients(*after);
+      after.emplace(begin(coefficientFiles.udc, "when SL4 and UDC files created"), rxinc1::nucs);
+      after->describeCoefficients();
     }
+    if (ofReports) after->describeSets();
     writeValues(*after, ofReports, false);
   }
 }
 
 void addToCoefficientFile(const har::Header& header, const std::vector<float>& values) {
   const har::Unnoticed unnoticed;
-  if (before) before->reals(header, values);
+  if (before) before->out.reals(header, values);
 }
 
 void finishCoefficientFiles() {

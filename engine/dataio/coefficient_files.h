@@ -12,6 +12,7 @@
 struct CoefficientFiles {
   std::string slc = {}, udc = {}, avc = {}, cvl = {};
   std::string timeStamp = {};  ///< that the Solution file carries too
+  bool withReports = false;    ///< whose sets and coefficients are added after the simulation
 };
 inline CoefficientFiles coefficientFiles;
 

@@ -27,18 +27,22 @@ std::string_view nameOf(FileKind kind) {
       return "Solution";
     case FileKind::CoefficientValues:
       return "SLC";
+    case FileKind::OtherValues:
+      return "CVL";
   }
   return {};
 }
 
 /// A 3,5-step simulation using ...
 std::string methodLine(const SimulationMethod& simulation) {
-  // Johansen's method is one step of Euler's.
-  if (simulation.method == Method::Euler && simulation.steps == std::vector{1})
+  // Newton's method corrects the steps of Euler's, and Johansen's is one of them.
+  const bool isNewtons = setup::options.newton.on && !setup::options.newton.corrections;
+  if (!isNewtons && simulation.method == Method::Euler && simulation.steps == std::vector{1})
     return "Simulation used Johansen's method.";
   std::string steps;
   for (int n : simulation.steps) steps += (steps.empty() ? "" : ",") + std::to_string(n);
-  return filled("A {}-step simulation using {}.", steps, nameOf(simulation.method).phrase);
+  return filled("A {}-step simulation using {}.", steps,
+                isNewtons ? "Newton's method" : nameOf(simulation.method).phrase);
 }
 
 }  // namespace
@@ -46,7 +50,7 @@ std::string methodLine(const SimulationMethod& simulation) {
 std::vector<std::string> kgwhs(FileKind kind, const SimulationMethod& simulation) {
   std::vector<std::string> lines{filled("This {} file was created", nameOf(kind)),
                                  " " + ovtdc() + " by the program",
-                                 "  " + std::string(withoutTrailingBlanks(settings.program)) + "."};
+                                 "  " + std::string(withoutTrailingBlanks(settings.signature)) + "."};
   if (kind == FileKind::UpdatedData || kind == FileKind::Results) lines.push_back(methodLine(simulation));
   const std::string commandFile = ovcm::commandFile.string();
   if (!commandFile.empty() && commandFile.size() <= 41) {
@@ -60,17 +64,27 @@ std::vector<std::string> kgwhs(FileKind kind, const SimulationMethod& simulation
   return lines;
 }
 
+har::Layout resultLayout() {
+  return kgdebg::debg[184] ? har::Layout::Bare : har::Layout::HeaderArray;
+}
+
 void wrcref(har::Writer& out) {
+  const std::string program = settings.signature.substr(0, creationLength), release(constants::release);
+  if (out.layout() == har::Layout::Bare) {
+    RecordWriter record;
+    for (const std::string& text : {program, release, ovtdc()}) record.text(text, creationLength);
+    out.bare("CREI").record(record);
+    return;
+  }
   constexpr std::string_view longName = "CREATION INFORMATION";
-  out.texts("XXCR", longName, {settings.program.substr(0, creationLength), std::string(constants::release)},
-            creationLength);
+  out.texts("XXCR", longName, {program, release}, creationLength);
   out.texts("XXCD", longName, {ovtdc()}, creationLength);
   out.texts("XXCP", "Compiler used to build the program which created this file", {"GF64"}, 6);
 }
 
 void wrcref(const TextOutput& out) {
   for (const std::string& line :
-       {std::string(), " ! This file was created " + ovtdc() + " by the program", " !  " + settings.program,
+       {std::string(), " ! This file was created " + ovtdc() + " by the program", " !  " + settings.signature,
         std::string(" ! which accesses some of the routines in the Orvane software release"),
         " !  " + std::string(constants::release), std::string()}) {
     out.line(line);
@@ -78,7 +92,8 @@ void wrcref(const TextOutput& out) {
 }
 
 void writeLayout(har::Writer& out) {
-  out.texts("XXWT", "How this file is written - ha or 4b", {"ha"}, 2);
+  out.texts("XXWT", "How this file is written - ha or 4b", {out.layout() == har::Layout::Bare ? "4b" : "ha"},
+            2);
   out.integers("XXNB", "How many blanks before each non-header record on this file", {4});
 }
 
@@ -88,20 +103,34 @@ void writeProgram(har::Writer& out, std::string_view file) {
   out.integers("XXVN", filled("{} file Version number", file), {1});
 }
 
-void writeSources(har::Writer& out) {
-  out.texts("XXTT", "when Kelmar created MIN,AXT/RXT files", {std::string(model().creation)}, 40);
-  out.texts("TSFN", "", {kgbas1::kmdfilename, kgbas1::kelmarstifilename}, 256);
-  out.texts("CMFN", "Name of the Command file", {ovcm::commandFile.string()}, 256);
-}
-
-void writeCommandFileLines(har::Writer& out) {
+/// The lines of the Command file; the bare layout has a record for each.
+static void writeCommandFileLines(har::Writer& out) {
+  constexpr std::size_t mostOfLine = 256;
   std::size_t longest = 1;
   for (const std::string& line : ovcm::lines) longest = std::max(longest, line.size());
-  out.texts("CMDF", "Lines of the Command file", ovcm::lines, static_cast<int>(longest));
+  if (out.layout() == har::Layout::HeaderArray)
+    return out.texts("CMDF", "Lines of the Command file", ovcm::lines, static_cast<int>(longest));
+  longest = std::min(longest, mostOfLine);
+  har::BareWriter records = out.bare("CMDF");
+  records.record(RecordWriter().integer(std::ssize(ovcm::lines)).integer(static_cast<std::int64_t>(longest)));
+  for (const std::string& line : ovcm::lines) records.record(RecordWriter().text(line, longest));
+}
+
+void writeSources(har::Writer& out, bool withLines) {
+  if (withLines && !kgbas1::kmdlines.empty()) {
+    std::size_t longest = 1;
+    for (const std::string& line : kgbas1::kmdlines) longest = std::max(longest, line.size());
+    out.texts("KMDF", kgbas1::kmdlinesLongName, kgbas1::kmdlines, static_cast<int>(longest));
+  }
+  out.texts("XXTT", "when Kelmar created MIN,AXT/RXT files", {std::string(model().creation)}, 40);
+  out.texts("TSFN", "", {kgbas1::kmdfilename, kgbas1::kelmarstifilename}, 256);
+  if (withLines && !ovcm::commandFile.empty()) writeCommandFileLines(out);
+  out.texts("CMFN", "Name of the Command file", {ovcm::commandFile.string()}, 256);
 }
 
 void beginFile(har::Writer& out, FileKind kind, const SimulationMethod& simulation) {
   wrcref(out);
+  if (out.layout() == har::Layout::Bare) return;
   out.texts("XXHS", "HISTORY OF THIS HEADER ARRAY FILE", kgwhs(kind, simulation), lineLength);
 }
 

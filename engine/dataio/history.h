@@ -15,10 +15,13 @@ struct SimulationMethod {
   std::vector<int> steps = {};
 };
 
-enum class FileKind { UpdatedData, Equations, Results, CoefficientValues };
+enum class FileKind { UpdatedData, Equations, Results, CoefficientValues, OtherValues };
 
 /// The lines of the history of a file.
 std::vector<std::string> kgwhs(FileKind kind, const SimulationMethod& simulation);
+
+/// In which layout the run writes its Solution, Equations, Environment and LU files.
+har::Layout resultLayout();
 
 /// Who created the file and when, as its first headers or lines.
 void wrcref(har::Writer& out);
@@ -28,11 +31,9 @@ void wrcref(const TextOutput& out);
 void writeLayout(har::Writer& out);
 /// The program and its version; for example for a file that is called a Solution file.
 void writeProgram(har::Writer& out, std::string_view file);
-/// The model's description and the Command file, by their names.
-void writeSources(har::Writer& out);
-/// The lines of the Command file.
-void writeCommandFileLines(har::Writer& out);
+/// The model's description and the Command file, by their names and on request line by line.
+void writeSources(har::Writer& out, bool withLines);
 
-/// Both, as files of results begin.
+/// Both, as files of results begin; in the bare layout they have no history.
 void beginFile(har::Writer& out, FileKind kind, const SimulationMethod& simulation);
 void beginFile(const TextOutput& out, FileKind kind, const SimulationMethod& simulation);

@@ -26,6 +26,8 @@ struct Expected {
   int element = 0;  ///< 0 when it runs over the set
 };
 
+constexpr std::size_t nameLength = 12;  ///< the model's names; those on files may go on
+
 bool isFatal(char weight) {
   return weight == 'f' || weight == 'y';
 }
@@ -102,7 +104,7 @@ class LabelCheck {
     const std::string onFile = foundElement && !found.elements.empty() ? found.elements.front() : "";
     const char either = graver(kgchel.elements, kgchel.sets);
     if (foundElement && expected.element > 0) {
-      if (sameName(found.set, set) && !onFile.empty() && !sameName(onFile, element)) {
+      if (sameName(found.set, set) && !onFile.empty() && !sameName(onFile.substr(0, nameLength), element)) {
         note(kgchel.elements, "Element",
              filled("\n%% Element at argument {} on file is '{}' but\n  expected '{}'.", number, onFile,
                     element));
@@ -125,7 +127,7 @@ class LabelCheck {
     for (int j = 1; j <= size; ++j) {
       const std::string& onFile = found.elements[static_cast<std::size_t>(j - 1)];
       const std::string element = rxinc5::elementName(expected.set, j);
-      if (sameName(onFile, element)) continue;
+      if (sameName(onFile.substr(0, nameLength), element)) continue;
       note(kgchel.elements, "Element",
            filled("\n%% Element number {} in set at argument {} on file\n"
                   "  is '{}' but expected '{}'.\n(Set is '{}'.)",

@@ -270,7 +270,7 @@ std::optional<Beginning> closureOnFile() {
   say("\n{} FILE TO BE USED\n{}", word, std::string(word.size() + 16, '-'));
   Beginning beginning;
   const auto read = [&](const std::string& name) {
-    return accepted([&] { beginning.exogenous = kind == 's' ? rdensl(name) : rden4(name); });
+    return accepted([&] { beginning.exogenous = kind == 's' ? closureOfSimulation(name) : rden4(name); });
   };
   const auto name = opsfl(read, suffix);
   if (!name) return {};

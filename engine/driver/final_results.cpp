@@ -46,6 +46,10 @@ void Simulation::writeResults() {
   if (kgpf1.subintervals > 1) accuracy_->kgwoas();
   if (options.levelsResults) kgfnlv(variables_, results_.front(), levels_);
   if (accuracyFile_) accuracyFile_->close();
+  writeSolutionFile();
+}
+
+void Simulation::writeSolutionFile() {
   if (!solutionFile_) return;
   std::vector<PartialResult> parts = subtotalResults(subtotals_, results_);
   for (std::size_t k = options.ssl == 'a' ? 0 : made_.size() - 1; options.ssl != 'n' && k < made_.size();
@@ -85,6 +89,7 @@ void Simulation::runReports() {
     formulas(reports);
     kgcdf();
     kgwacv();
+    if (pass == 2) writeSolutionFile();  // again, now with the sets of the reports
   }
   kgpf1.postSimulation = 0;
   say("\n [Finished the Post-sim Job.]\n");

@@ -210,7 +210,7 @@ void Simulation::saveLuFile() const {
   if (closure::newLuFile.empty() || isAltered()) return;
   {
     const har::Unnoticed quiet;
-    har::Writer file(closure::newLuFile);
+    har::Writer file(closure::newLuFile, resultLayout());
     writeClosure(file, "LU file", closure::exogenous);
     uxwlu(file, solverMemory_, options.solving);
     file.close();

@@ -25,6 +25,7 @@
 #include "support/files.h"
 #include "support/log.h"
 #include "support/messages.h"
+#include "support/settings.h"
 #include "support/system.h"
 
 namespace {
@@ -57,7 +58,7 @@ void setUp(const std::filesystem::path& auxiliaryStem, const std::vector<std::st
   askForCommandFile(line);
   readInstructions(line);
   withAnswers(askOptions, kgopcf);
-  loadAuxiliaryFiles(auxiliaryStem, model().creation);
+  settings.signature = loadAuxiliaryFiles(auxiliaryStem, model().creation);
   kgpeac();
   describeProgram();
   withAnswers(askSolution, [] {

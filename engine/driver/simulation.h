@@ -52,6 +52,7 @@ class Simulation {
   // What the simulation leaves behind:
   [[noreturn]] void showClosure();
   void writeResults();
+  void writeSolutionFile();
   void runReports();
 
   // The stages of a pass:

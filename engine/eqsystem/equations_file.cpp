@@ -52,17 +52,19 @@ void writeFile(har::Writer& file, const WholeMatrix& matrix) {
   const ModelDescription model = describeModel(DescribedVariables::System, false);
   for (const Part part : {Part::Sets, Part::Elements, Part::Arguments, Part::Equations, Part::Subsets})
     write(file, model, part);
-  file.texts("MODL", modelIdentityLongName, modelIdentity(), 60);
+  wmodel(file, modelIdentity);
   write(file, model, Part::Variables);
 
   const Columns columns(matrix);
-  file.integers("NROW", "Number of rows in the condensed system of equations", {rxinc1::totrow});
-  file.matrix("NONZ", "Nonzero entries in the condensed system of equations", columns.values);
-  file.integers("RPOS", "Row numbers for the nonzero entries in the condensed system of equatio",
-                columns.rows);
-  file.integers("CPTR", "Column pointers into arrays of nonzeros and rows atheaders NONZ and RP",
-                columns.starts);
-  file.texts("VCTP", "CVCTP(NUMCVC) p=%-change, c=change [condensed var only]", letters(rxinc1::cvctp), 1);
+  if (file.layout() == har::Layout::Bare) {
+    file.bare("NROW").record(RecordWriter().integer(rxinc1::totrow));
+  } else {
+    file.integers("NROW", "Number of rows in the condensed system of equations", {rxinc1::totrow});
+  }
+  file.list("NONZ", "Nonzero entries in the condensed system of equations", columns.values);
+  file.list("RPOS", "Row numbers for the nonzero entries in the condensed system of equatio", columns.rows);
+  file.list("CPTR", "Column pointers into arrays of nonzeros and rows atheaders NONZ and RP", columns.starts);
+  file.list("VCTP", "CVCTP(NUMCVC) p=%-change, c=change [condensed var only]", letters(rxinc1::cvctp), 1);
   file.close();
 }
 
@@ -87,7 +89,7 @@ void kgoreq(const std::filesystem::path& name, const WholeMatrix& matrix) {
   const bool hasEmptyRow = eqrcz2(matrix);
   {
     const har::Unnoticed quiet;
-    har::Writer file(name);
+    har::Writer file(name, resultLayout());
     writeFile(file, matrix);
   }
   if (!hasEmptyRow) return;
@@ -101,7 +103,8 @@ WholeMatrix rdeq4(const std::filesystem::path& name) {
   Routine here{"RDEQ4"};
   const har::Unnoticed quiet;
   har::Reader file(name);
-  const int rows = file.integers("NROW", 1, 1).values.front();
+  const int rows = file.layout() == har::Layout::Bare ? file.bare("NROW").record().integer()
+                                                      : file.integers("NROW", 1, 1).values.front();
   checkModel(readModelDescription(file), rows);
   say(" The model has {} variables and {} equations.", rxinc1::totcol, rows);
 

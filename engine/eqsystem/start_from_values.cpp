@@ -47,10 +47,25 @@ void checkCompatible(har::Reader& file) {
   fail("E-Incompatible BCV file");
 }
 
+/// Where the element names of each set begin; 0 for sets without any. A file needn't tell.
+std::vector<int> elementStarts(har::Reader& file, const std::vector<int>& sizes) {
+  if (file.has("ELAD")) return positions(file, "ELAD", sizes.size(), 0);
+  const std::vector<std::string> status = file.texts("ELST", static_cast<int>(sizes.size()));
+  std::vector<int> starts;
+  int next = 1;
+  for (std::size_t s = 0; s < sizes.size(); ++s) {
+    if (status[s] != "k" && status[s] != "u") fail("E-Unexpected STELST:" + status[s]);
+    const int names = status[s] == "k" ? std::max(sizes[s], 0) : 0;  // the reports' sets may not be known
+    starts.push_back(names > 0 ? next : 0);
+    next += names;
+  }
+  return starts;
+}
+
 /// Sizes and element names of the sets. Those of the reports get theirs after the simulation.
 void readSets(har::Reader& file) {
   const auto sets = static_cast<std::size_t>(rxinc5::numst);
-  const std::vector<int> sizes = positions(file, "SSZ", sets, -1), starts = positions(file, "ELAD", sets, 0);
+  const std::vector<int> sizes = positions(file, "SSZ", sets, -1), starts = elementStarts(file, sizes);
   const std::vector<std::string> names = file.texts("STEL");
   Store<std::string> all;
   for (int s = 1; s <= rxinc5::numst; ++s) {

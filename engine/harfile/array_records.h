@@ -9,8 +9,9 @@
 
 namespace har {
 
-/// Everything that precedes the values. The version follows from the names and the settings.
-void writeHeader(RecordFile& file, const Header& header);
+/// Everything that precedes the values. The version follows from the names and the settings. A failure tells
+/// the name that the file is going to have.
+void writeHeader(RecordFile& file, const Header& header, const std::filesystem::path& name);
 
 /// Texts of one width. As many go in one record as texts of the holding width would.
 void writeTexts(RecordFile& file, const std::vector<std::string>& values, int width, int holdingWidth);
@@ -19,7 +20,7 @@ void writeMatrix(RecordFile& file, const std::vector<float>& values, int rows, i
 void writeFull(RecordFile& file, const Extents& sizes, const std::vector<float>& values);
 void writeSparse(RecordFile& file, const std::vector<float>& values);
 
-/// Lists of the bare layout, which has no other header than the name.
+/// Lists of the bare layout.
 void writeList(RecordFile& file, const std::vector<int>& values);
 void writeList(RecordFile& file, const std::vector<float>& values);
 

@@ -44,16 +44,24 @@ void rcrepw(Reader& file) {
     const Header* header = file.find(name);
     return header != nullptr && header->type == Type::Texts ? file.texts(name) : std::vector<std::string>();
   };
-  std::vector<std::string> program = textsAt("XXCR");
-  if (program.empty()) {
+  constexpr std::size_t width = 70;
+  std::vector<std::string> made;  // the program, its release, and when
+  if (file.has("XXCR")) {
+    made = textsAt("XXCR");
+    made.resize(2);
+    const std::vector<std::string> time = textsAt("XXCD");
+    made.push_back(time.empty() ? "" : time.front());
+  } else if (file.has("CREI")) {  // older programs don't tell the time
+    BareReader bare = file.bare("CREI");
+    for (RecordReader record = bare.record(); record.left() >= width;) made.push_back(record.text(width));
+    made.resize(3);
+  } else {
     say("\n !  (There is no CREATION information on this file.)");
     return;
   }
-  program.resize(2);
-  std::vector<std::string> time = textsAt("XXCD"), compiler = textsAt("XXCP");
-  time.resize(1);
-  say("\n !  This file was created {} by the program\n !    {}", time[0], program[0]);
-  say(" !  which accesses some of the routines in the Orvane software release\n !    {}", program[1]);
+  say("\n !  This file was created {} by the program\n !    {}", made[2], made[0]);
+  say(" !  which accesses some of the routines in the Orvane software release\n !    {}", made[1]);
+  const std::vector<std::string> compiler = textsAt("XXCP");
   if (!compiler.empty()) {
     say(" !  [The program which created this file was compiled with {}.]\n", compiler[0]);
   } else {

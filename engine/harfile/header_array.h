@@ -10,6 +10,7 @@
 #include <variant>
 #include <vector>
 
+#include "harfile/record_file.h"
 #include "support/settings.h"
 #include "support/store.h"
 
@@ -28,7 +29,7 @@ enum class Type {
   Matrix,         ///< 2R, rows by columns
   LabelledReals,  ///< RE, up to seven dimensions with the names of their sets
   PlainReals,     ///< RL, the same without names
-  Bare            ///< on a file of the bare layout: a list of texts or numbers, whichever it is asked for
+  Bare            ///< a list of the bare layout: texts or numbers, whichever it is asked for
 };
 
 /// What is known of one argument of a labelled array.
@@ -96,6 +97,42 @@ struct Slice {
   Reals values;         ///< the size of that argument is 1
 };
 
+/// How a file is laid out. It stands in the file's header XXWT, which belongs among the first six; a file
+/// without one has the bare layout.
+enum class Layout {
+  HeaderArray,  ///< ha
+  Bare          ///< 4b: behind many names stand single records and lists, without a word on what they are
+};
+
+/// What stands behind one name of the bare layout. Reader and writer know its order.
+class BareReader {
+ public:
+  BareReader(RecordFile& file, std::int64_t begin) : file_(&file), next_(begin) {}
+  RecordReader record();  ///< behind its blanks; lives until the next call
+  std::vector<std::string> texts();
+  std::vector<int> integers();
+  std::vector<float> reals();
+
+ private:
+  template <class Read>
+  auto take(Read read);
+  RecordFile* file_;
+  std::int64_t next_;
+  std::string bytes_;
+};
+
+class BareWriter {
+ public:
+  explicit BareWriter(RecordFile& file) : file_(file) {}
+  BareWriter& record(const RecordWriter& content);
+  BareWriter& list(const std::vector<std::string>& texts, int width);
+  BareWriter& list(const std::vector<int>& values);
+  BareWriter& list(const std::vector<float>& values);
+
+ private:
+  RecordFile& file_;
+};
+
 /// A Header Array file opened for reading. An array is looked at when somebody asks for it: every reader
 /// fails with a message that names the file and the header when the array is missing, of another type or
 /// damaged.
@@ -111,6 +148,10 @@ class Reader {
   bool has(std::string_view name) const;
   const Header* find(std::string_view name) const;  ///< nothing when there is no such header
   const std::vector<Header>& headers() const;       ///< all, which must be sound
+
+  Layout layout();
+  /// What stands behind a name that must be there.
+  BareReader bare(std::string_view name);
 
   std::vector<std::string> texts(std::string_view name);  ///< each as long as it is, without trailing blanks
   Integers integers(std::string_view name);
@@ -136,13 +177,6 @@ class Reader {
   std::unique_ptr<File> file_;
 };
 
-/// How the arrays of a file are laid out. It stands in the file's header XXWT, which belongs among the first
-/// six.
-enum class Layout {
-  HeaderArray,  ///< ha
-  Bare  ///< 4b: a name and a list of values; only what describes the file itself is as in the other layout
-};
-
 /// A Header Array file being written under a working name, its headers in the order of the calls. close()
 /// checks for double headers and gives the file its own name; a writer that is dropped before leaves nothing
 /// behind.
@@ -155,6 +189,7 @@ class Writer {
   Writer(Writer&&) noexcept;
   Writer& operator=(Writer&&) noexcept;
   const std::filesystem::path& path() const;  ///< the file's own name
+  Layout layout() const;
 
   void texts(std::string_view name, std::string_view longName, const std::vector<std::string>& values,
              int width);
@@ -166,6 +201,14 @@ class Writer {
   /// RE when the header names its arguments or its type says so, else RL. Takes name, long name, coefficient,
   /// sizes and arguments.
   void reals(const Header& header, const std::vector<float>& values);
+  // An array, or in the bare layout a mere list.
+  void list(std::string_view name, std::string_view longName, const std::vector<std::string>& values,
+            int width);
+  void list(std::string_view name, std::string_view longName, const std::vector<int>& values);
+  void list(std::string_view name, std::string_view longName, const std::vector<float>& values);
+  /// Begins a name of the bare layout, which has four letters.
+  BareWriter bare(std::string_view name);
+
   /// An array as it was read, in the form that the settings ask for.
   void write(const Array& array);
   /// Copies one array from another file.

@@ -44,6 +44,7 @@ std::vector<std::string> readTexts(RecordFile& file, int number, int width) {
     RecordReader record = part.next();
     const int total = record.integer();
     const int here = record.integer();
+    if (number < 0) number = total;
     expect(total == number && here >= 0 && here <= number - static_cast<int>(texts.size()), file);
     const std::size_t length =
         width > 0 ? static_cast<std::size_t>(width) : record.left() / std::max(here, 1);
@@ -128,7 +129,7 @@ void HeaderReader::read() {
   if (header_.type == Type::LabelledReals) readLabels();
 }
 
-/// On a file of the bare layout a list follows the name at once. The letters of a type and its storage, read
+/// In the bare layout a list follows the name at once. The letters of a type and its storage, read
 /// as a number of records, are more than any file holds.
 bool HeaderReader::isList(RecordReader record) {
   if (record.left() < 12) return false;

@@ -38,7 +38,7 @@ class Part {
   int left_ = 0;
 };
 
-/// A list of texts, without their trailing blanks. Width 0: as wide as the records show.
+/// A list of texts, without their trailing blanks. Number -1 and width 0: as the records show.
 std::vector<std::string> readTexts(RecordFile& file, int number, int width);
 
 /// What holds in every sound array; otherwise it can't be read, for this reason.

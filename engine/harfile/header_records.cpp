@@ -158,13 +158,14 @@ void writeLabels(RecordFile& file, const Header& header, const Labels& labels, b
 
 }  // namespace
 
-void writeHeader(RecordFile& file, const Header& header) {
+void writeHeader(RecordFile& file, const Header& header, const std::filesystem::path& name) {
   Routine here{"WriteR2HA7"};
   const Labels labels(header);
   const std::string_view reason = needOfVersion2(header, labels);
   if (!reason.empty() && ovbas1::writehav2char == 'n') {
-    say("%% Cannot write this header since {}.\n  (Header is \"{}\", file is {}.)", reason, header.name,
-        file.path().string());
+    say("%% Cannot write this header since {}.\n  (Header is \"{}\", file is {}.)\n"
+        "  (The statement \"WriteHAV2 = IfNeeded ;\" in your Command file allows it.)",
+        reason, header.name, name.string());
     fail("E-Cannot write version 2 header here");
   }
   const bool version2 = !reason.empty() || ovbas1::writehav2char == 'a';

@@ -176,20 +176,21 @@ std::vector<float> readSparse(RecordFile& file, const Extents& sizes) {
   return values;
 }
 
-/// A list on a file of the bare layout.
+/// A list of the bare layout, as long as its records show.
 template <class T>
-std::vector<T> readList(RecordFile& file, const Extents& sizes) {
+std::vector<T> readList(RecordFile& file) {
   std::vector<T> values;
+  int total = -1;
   Part part(file);
   do {
     RecordReader record = part.next();
-    expect(record.integer() == sizes(1), file);
-    const int here = record.integer();
-    expect(here >= 0 && record.left() == static_cast<std::size_t>(here) * sizeof(T), file);
+    const int found = record.integer(), here = record.integer();
+    if (total < 0) total = found;
+    expect(found == total && here >= 0 && record.left() == static_cast<std::size_t>(here) * sizeof(T), file);
     values.resize(values.size() + static_cast<std::size_t>(here));
     record.copy(values.data() + values.size() - here, static_cast<std::size_t>(here) * sizeof(T));
   } while (part.more());
-  expect(values.size() == static_cast<std::size_t>(sizes(1)), file, "E 4 260");
+  expect(std::ssize(values) == total, file, "E 4 260");
   return values;
 }
 
@@ -282,6 +283,48 @@ Array Reader::array(std::size_t place) {
   }
 }
 
+Layout Reader::layout() {
+  const std::vector<std::string> all = names();
+  const auto begin = all.begin(), end = begin + std::min<std::ptrdiff_t>(6, std::ssize(all));
+  if (std::find(begin, end, "XXWT") == end) return Layout::Bare;
+  const std::vector<std::string> found = texts("XXWT", 1);
+  if (found.front() == "ha") return Layout::HeaderArray;
+  if (found.front() == "4b") return Layout::Bare;
+  say("\n %% The file {}\n    is written in a way '{}', which this program doesn't know.", path().string(),
+      found.front());
+  fail("E-Unexpected WriteType:" + found.front());
+}
+
+BareReader Reader::bare(std::string_view name) {
+  const std::size_t place = file_->placeOf(name);
+  if (place == file_->places.size()) {
+    say(" %% While searching the file {},\n  unable to find header '{}'.", path().string(), name);
+    fail(filled("E-Header \"{}\" not found", name));
+  }
+  return {file_->records, file_->places[place].begin};
+}
+
+template <class Read>
+auto BareReader::take(Read read) {
+  file_->seek(next_);
+  auto result = read();
+  next_ = file_->position();
+  return result;
+}
+
+RecordReader BareReader::record() {
+  return take([this] { return nextRecord(*file_, bytes_); });
+}
+std::vector<std::string> BareReader::texts() {
+  return take([this] { return readTexts(*file_, -1, 0); });
+}
+std::vector<int> BareReader::integers() {
+  return take([this] { return readList<int>(*file_); });
+}
+std::vector<float> BareReader::reals() {
+  return take([this] { return readList<float>(*file_); });
+}
+
 std::vector<std::string> Reader::texts(const Header& header) {
   Routine here{"GETCVC"};
   return file_->read(header, [&] {
@@ -293,7 +336,7 @@ Integers Reader::integers(const Header& header) {
   Routine here{"GETIVN"};
   RecordFile& records = file_->records;
   return file_->read(header, [&] {
-    if (header.type == Type::Bare) return Integers{header.sizes(1), 1, readList<int>(records, header.sizes)};
+    if (header.type == Type::Bare) return Integers{header.sizes(1), 1, readList<int>(records)};
     return Integers{header.sizes(1), header.sizes(2), readMatrix<int>(records, header.sizes)};
   });
 }
@@ -304,8 +347,7 @@ Reals Reader::reals(const Header& header) {
   if (header.sparse && ovbas1::echosparseheaderreadswrites)
     say(" [Reading sparse header \"{}\".]", header.name);
   return file_->read(header, [&] {
-    if (header.type == Type::Bare)
-      return Reals{extentsOf(header.sizes(1)), readList<float>(records, header.sizes)};
+    if (header.type == Type::Bare) return Reals{extentsOf(header.sizes(1)), readList<float>(records)};
     const auto values = header.type == Type::Matrix ? readMatrix<float>
                         : header.sparse             ? readSparse
                                                     : readFull;

@@ -37,6 +37,7 @@ class RecordWriter {
  public:
   RecordWriter& text(std::string_view value, std::size_t length);  ///< padded or cut to the length
   RecordWriter& integer(std::int64_t value);
+  RecordWriter& real(float value) { return copy(&value, sizeof value); }
   RecordWriter& logical(bool value);
   RecordWriter& copy(const void* source, std::size_t bytes);
   void clear() { bytes_.clear(); }

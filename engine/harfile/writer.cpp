@@ -20,8 +20,7 @@ struct Writer::File {
   File(const std::filesystem::path& path, Layout wanted)
       : output(path), records(output.workingName(), RecordFile::Mode::Create), layout(wanted) {}
 
-  /// Writes what precedes the values; false when they are to follow as a bare list.
-  bool writeHeader(const Header& header);
+  void writeHeader(const Header& header);
   template <class T>
   void writeMatrix(std::string_view name, std::string_view longName, Type type, const std::vector<T>& values,
                    int rows, int columns);
@@ -33,15 +32,9 @@ struct Writer::File {
   bool goesOn = false;  ///< with the headers of an existing file
 };
 
-bool Writer::File::writeHeader(const Header& header) {
+void Writer::File::writeHeader(const Header& header) {
   names.push_back(header.name);
-  if (layout == Layout::HeaderArray || sameName(header.name.substr(0, 2), "XX")) {
-    har::writeHeader(records, header);
-    return true;
-  }
-  require(header.name.size() == 4, "E-HEADER problem");
-  records.write(header.name);
-  return false;
+  har::writeHeader(records, header, output.name());
 }
 
 template <class T>
@@ -51,11 +44,8 @@ void Writer::File::writeMatrix(std::string_view name, std::string_view longName,
   require(std::int64_t{rows} * columns == std::ssize(values), "E 1 140");
   Header header{.name = std::string(name), .longName = std::string(longName), .type = type};
   header.sizes = extentsOf(rows, columns);
-  if (writeHeader(header)) {
-    har::writeMatrix(records, values, rows, columns);
-  } else {
-    writeList(records, values);
-  }
+  writeHeader(header);
+  har::writeMatrix(records, values, rows, columns);
   echo(header, "written");
 }
 
@@ -70,6 +60,9 @@ Writer& Writer::operator=(Writer&&) noexcept = default;
 
 const std::filesystem::path& Writer::path() const {
   return file_->output.name();
+}
+Layout Writer::layout() const {
+  return file_->layout;
 }
 
 Writer Writer::append(const std::filesystem::path& path) {
@@ -129,15 +122,54 @@ void Writer::reals(const Header& given, const std::vector<float>& values) {
   const bool labelled = header.type == Type::LabelledReals || !header.arguments.empty();
   header.type = labelled ? Type::LabelledReals : Type::PlainReals;
   header.sparse = isSparse(values);
-  if (!file_->writeHeader(header)) {
-    writeList(file_->records, values);
-  } else if (header.sparse) {
+  file_->writeHeader(header);
+  if (header.sparse) {
     if (ovbas1::echosparseheaderreadswrites) say(" [Writing sparse header \"{}\".]", header.name);
     writeSparse(file_->records, values);
   } else {
     writeFull(file_->records, header.sizes, values);
   }
   echo(header, "written");
+}
+
+void Writer::list(std::string_view name, std::string_view longName, const std::vector<std::string>& values,
+                  int width) {
+  if (layout() == Layout::HeaderArray) return texts(name, longName, values, width);
+  bare(name).list(values, width);
+}
+
+void Writer::list(std::string_view name, std::string_view longName, const std::vector<int>& values) {
+  if (layout() == Layout::HeaderArray) return integers(name, longName, values);
+  bare(name).list(values);
+}
+
+void Writer::list(std::string_view name, std::string_view longName, const std::vector<float>& values) {
+  if (layout() == Layout::HeaderArray) return matrix(name, longName, values);
+  bare(name).list(values);
+}
+
+BareWriter Writer::bare(std::string_view name) {
+  require(name.size() == blanks.size(), "E-HEADER problem");
+  file_->names.emplace_back(name);
+  file_->records.write(name);
+  return BareWriter(file_->records);
+}
+
+BareWriter& BareWriter::record(const RecordWriter& content) {
+  file_.write(blanks, content.bytes());
+  return *this;
+}
+BareWriter& BareWriter::list(const std::vector<std::string>& texts, int width) {
+  writeTexts(file_, texts, width, width);
+  return *this;
+}
+BareWriter& BareWriter::list(const std::vector<int>& values) {
+  writeList(file_, values);
+  return *this;
+}
+BareWriter& BareWriter::list(const std::vector<float>& values) {
+  writeList(file_, values);
+  return *this;
 }
 
 void Writer::write(const Array& array) {

@@ -86,8 +86,9 @@ void PassPlan::markProducts() {
         ((options.rangeTestInitial != 'n' && csrange(c) == 'y') || (options.allCoefficients && c <= nucs));
     const bool alwaysMapped =
         isMapping(c) && csmptp(c).substr(1, 1) == "p" && forReports == forReports_ && mappingsRun();
+    const bool updatedMapping = kgpf1.postSimulation == 1 && isMapping(c) && !forReports && c <= nucs;
     const bool updates = isOrdinaryPass() && options.simulation && csnud(c) == 'y';
-    if (wantedFirst || alwaysMapped || updates) mark(c);
+    if (wantedFirst || alwaysMapped || updatedMapping || updates) mark(c);
   }
   if (!isOrdinaryPass() || !options.equations) return;
   int start = 0;

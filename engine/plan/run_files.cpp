@@ -8,7 +8,9 @@
 #include "closure/shocks.h"
 #include "dataio/coefficient_files.h"
 #include "dataio/display_file.h"
+#include "dataio/model_identity.h"
 #include "extra/extra_statements.h"
+#include "plan/pass_plan.h"
 #include "registry/rxinc5.h"
 #include "results/closure_analysis.h"
 #include "setup/command_file.h"
@@ -122,6 +124,7 @@ void nameCoefficientFiles(const std::string& root) {
     fail("E-Old/new SLC name clash");
   }
   if (udc) coefficientFiles.udc = root + ".udc";
+  coefficientFiles.withReports = options.postSimulation && hasReports();
   if (avc) coefficientFiles.avc = root + ".avc";
 }
 
@@ -160,6 +163,7 @@ void nameRunFiles() {
   Routine here{"KGONDF"};
   std::string root = kgcmrt().value_or(ovcm::commandFile.string());
   nameEquationsFiles();
+  if (options.equations) takeModelIdentity(runFiles.oldEquations);
   if (const auto name = takeWord("condensation information file ="))
     runFiles.condensation = fileNameIn(*name);
   nameEarlierClosure();

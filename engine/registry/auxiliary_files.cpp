@@ -3,6 +3,8 @@
 
 #include "registry/auxiliary_files.h"
 
+#include <algorithm>
+
 #include "registry/kgbas1.h"
 #include "registry/rxinc1.h"
 #include "registry/statement_file.h"
@@ -13,6 +15,7 @@
 #include "support/files.h"
 #include "support/messages.h"
 #include "support/names.h"
+#include "support/settings.h"
 
 namespace {
 
@@ -20,12 +23,13 @@ struct Paths {
   std::filesystem::path statements, tables;
 };
 
-void mustExist(const std::filesystem::path& path, std::string_view title) {
+void mustExist(const std::filesystem::path& path, std::string_view kind) {
+  const std::string title = filled("Auxiliary {} File", kind);
   say("\n {}\n {}", title, std::string(title.size(), '-'));
   std::error_code ignored;
   if (std::filesystem::is_regular_file(path, ignored)) return;
-  say("\n Unable to open {} ({}).", title, path.string());
-  fail(filled("E-Unable to open {}", title));
+  say("\n Unable to open Auxiliary {} file ({}).", kind, path.string());
+  fail(filled("E-Unable to open Auxiliary {} file", kind));
 }
 
 Paths kgoaxf(const std::filesystem::path& stem) {
@@ -33,8 +37,8 @@ Paths kgoaxf(const std::filesystem::path& stem) {
   Paths paths{stem, stem};
   paths.statements += ovsuf("axs");
   paths.tables += ovsuf("axt");
-  mustExist(paths.statements, "Auxiliary Statement file");
-  mustExist(paths.tables, "Auxiliary Table file");
+  mustExist(paths.statements, "Statement");
+  mustExist(paths.tables, "Table");
   return paths;
 }
 
@@ -46,7 +50,8 @@ std::string fitted(const std::string& name, std::size_t width) {
 /// The sources of the program in at most this many characters; nothing when that says too little.
 std::string sourcesWithin(const std::string& description, const std::string& options, std::size_t room) {
   const std::string shortOptions = "<sti>";
-  if (options.empty()) return room > 1 ? fitted(description, room) : "";
+  if (options.empty())
+    return room >= std::min<std::size_t>(description.size(), 7) ? fitted(description, room) : "";
   if (description.size() + 1 + options.size() <= room) return description + "," + options;
   if (description.size() + 1 + shortOptions.size() <= room) {
     const std::size_t left = room - 1 - description.size();
@@ -56,7 +61,14 @@ std::string sourcesWithin(const std::string& description, const std::string& opt
   return fitted(description, room - 1 - shortOptions.size()) + "," + shortOptions;
 }
 
-std::string kgipnv(const std::string& program, std::string_view creation, const axt::Identity& files) {
+/// The line by which the program introduces itself, without what all programs of its kind say.
+std::string abtpnv(std::string line) {
+  constexpr std::string_view kind = " (a Kelmar-generated program)";
+  if (const std::size_t at = line.find(kind); at != std::string::npos) line.erase(at, kind.size());
+  return line;
+}
+
+std::string kgipnv(const axt::Identity& files) {
   Routine here{"KGIPNV"};
   kgbas1::kmdfilename = files.sources(1);
   kgbas1::kelmarstifilename = files.sources(2);
@@ -67,8 +79,7 @@ std::string kgipnv(const std::string& program, std::string_view creation, const 
     say("[Kelmar STI file used here is \"{}\".]", kgbas1::kelmarstifilename);
   }
   constexpr std::size_t longest = 67;  // 70 with the brackets
-  const std::vector<std::string> words = wordsOf(creation);
-  const std::string line = fitted(filled("<{} {}>", program, words.empty() ? "" : words.back()), longest);
+  const std::string line = fitted(abtpnv(settings.program), longest);
   const std::string sources =
       sourcesWithin(std::filesystem::path(kgbas1::kmdfilename).filename(),
                     std::filesystem::path(kgbas1::kelmarstifilename).filename(), longest - line.size());
@@ -99,14 +110,20 @@ void kgcgrn(const axt::Identity& files) {
   if (files.releases(2) != own.releases(2)) {
     say("\n %% The Kelmar which wrote this Kelmar-generated program\n"
         "  was from a different Orvane release than\n"
-        "   the Orvane libraries used to make this executable.\n"
-        "  [Kelmar Release number={}, Library Release number={}.]",
+        "   the Orvane libraries used to make this executable\n    version (.EXE file) of the KG-program.\n"
+        "  [Kelmar Release number={}, KG-program Library Release number={}.]",
         files.releases(2), own.releases(2));
     say("\n Please run Kelmar and then Compile and Link (LKG) again,\n"
         "  ensuring that you use the same release of Orvane for each of these steps.\n");
     fail("E-Kelmar and libraries from different Orvane releases");
   }
-  if (files.compiler(1) != own.compiler(1) || files.libraries(1) != own.libraries(1)) {
+  if (files.libraries(1) == 'n') {
+    say("\n %% The Kelmar which wrote this Kelmar-generated program wrote it for\n"
+        "  the older kind of libraries, but it has been linked to the newer kind.");
+    fail("E-Kelmar-generated program and libraries are of different kinds");
+  }
+  if (files.libraries(1) != own.libraries(1)) failInternally("E-Unexpected CH90CD");
+  if (files.compiler(1) != own.compiler(1)) {
     say("\n %% The Kelmar which wrote this Kelmar-generated program\n  was built with compiler {},\n"
         "  but this Kelmar-generated program EXE was built with {}.",
         files.compiler(1), own.compiler(1));
@@ -125,10 +142,11 @@ std::string loadAuxiliaryFiles(const std::filesystem::path& stem, std::string_vi
   har::Reader tables(paths.tables);
   const axt::Identity identity = axt::readIdentity(tables);
   say("[Auxiliary Table File was created by Kelmar {}.]", identity.creation(1));
-  const std::string signature = kgipnv(stem.filename(), programCreation, identity);
+  const std::string signature = kgipnv(identity);
   const std::string statementsCreation = axs::kgraxs(paths.statements);
   if (checkDates) kgcaxd(programCreation, statementsCreation, identity.creation(1));
   kgcgrn(identity);
+  if (tables.has("KMDF")) kgbas1::kmdlines = tables.texts("KMDF");
   kgrxt1(tables);
   kgrxt2(tables);
   aritherror::explain = explainStatement;

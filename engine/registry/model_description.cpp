@@ -2,13 +2,15 @@
 
 #include "registry/model_description.h"
 
-#include <numeric>
+#include <algorithm>
+#include <optional>
 #include <variant>
 
 #include "registry/components.h"
 #include "registry/elements.h"
 #include "registry/rxinc1.h"
 #include "registry/rxinc5.h"
+#include "registry/subsets.h"
 #include "support/failure.h"
 #include "support/messages.h"
 #include "support/names.h"
@@ -17,12 +19,20 @@ namespace {
 
 using Description = ModelDescription;
 
+/// How a column stands in the bare layout.
+enum class Bare {
+  List,   ///< behind its own name
+  Next,   ///< behind the column before it
+  Array,  ///< as in the other layout
+};
+
 struct Column {
   Part part;
   std::string_view header;
   std::variant<Description::Texts Description::*, Description::Numbers Description::*> values;
   int width;  ///< of texts
   std::string_view longName;
+  Bare bare = Bare::List;
   bool tellsWhichVariables = false;
 };
 
@@ -32,26 +42,27 @@ const Column columns[] = {
     {Part::Sets, "STLB", &Description::setLabels, 80, "STLB(NUMST) - labelling information for the sets"},
     {Part::Elements, "ELST", &Description::elementStatus, 1,
      "STELST(NUMST) - whether sets have known elements (k means known)"},
-    {Part::Elements, "STEL", &Description::elements, 12, "STEL array"},
-    {Part::Elements, "ELAD", &Description::elementStarts, 0, "ELAD array"},
+    {Part::Elements, "STEL", &Description::elements, 12, "STEL array", Bare::Array},
+    {Part::Elements, "ELAD", &Description::elementStarts, 0, "ELAD array", Bare::Array},
     {Part::Subsets, "STTP", &Description::setTypes, 1,
      "STTP(NUMST) - set types (n=nonintertemporal, i=intertemporal)"},
     {Part::Subsets, "SSLS", &Description::smallSets, 0, "SSLTSN(NUMSS) - Subsets. Small set numbers"},
-    {Part::Subsets, "SSBS", &Description::bigSets, 0, "SSBGSN(NUMSS) - Subsets. Big set numbers"},
+    {Part::Subsets, "SSBS", &Description::bigSets, 0, "SSBGSN(NUMSS) - Subsets. Big set numbers", Bare::Next},
     {Part::Subsets, "SSIO", &Description::offsets, 0,
-     "SSIOS(NUMSS) - Subsets. Offsets when sets are intertemporal"},
+     "SSIOS(NUMSS) - Subsets. Offsets when sets are intertemporal", Bare::Next},
     {Part::Subsets, "SSMS", &Description::mapStarts, 0,
-     "SSMPST(NUMSS) - Start position in SSMP of subset mappings"},
+     "SSMPST(NUMSS) - Start position in SSMP of subset mappings", Bare::Next},
     {Part::Subsets, "SSMP", &Description::maps, 0,
      "SSMP(NSSMP) - Values of subset mappings - starts at header SSMS"},
-    {Part::Variables, "VARS", &Description::variables, 15, "Names of the variables ", true},
-    {Part::Variables, "VNCP", &Description::components, 0,
-     "Number of components of variables at header VARS"},
+    {Part::Variables, "VARS", &Description::variables, 15, "Names of the variables ", Bare::List, true},
+    {Part::Variables, "VNCP", &Description::components, 0, "Number of components of variables at header VARS",
+     Bare::Next},
     {Part::Arguments, "VCNA", &Description::argumentCounts, 0, "VCNIND - number of arguments for variables ",
+     Bare::List, true},
+    {Part::Arguments, "VCAR", &Description::argumentSets, 0, "VCSTN - arguments for variables ", Bare::List,
      true},
-    {Part::Arguments, "VCAR", &Description::argumentSets, 0, "VCSTN - arguments for variables ", true},
     {Part::Arguments, "VCLB", &Description::variableLabels, 80, "VCLB - labelling information for variables ",
-     true},
+     Bare::List, true},
     {Part::Status, "VCST", &Description::variableStatus, 1,
      "VCSTAT(NUMBVC) c=condensed b=backsolved [condensed+backsolve var only]"},
     {Part::Equations, "EQNM", &Description::equations, 20, "Equation block names"},
@@ -61,6 +72,11 @@ const Column columns[] = {
     {Part::Equations, "EQAR", &Description::quantifierSets, 0,
      "Set numbers equation block quantifiers range over"},
     {Part::Equations, "EQLB", &Description::equationLabels, 80, "Equation block labelling information"}};
+
+/// In the bare layout two names are others.
+std::string bareName(std::string_view header) {
+  return header == "SSZ" ? "STSZ" : header == "SSLS" ? "SSI1" : std::string(header);
+}
 
 /// Describes the registry. Sets that are left out have no number.
 class Describer {
@@ -81,6 +97,7 @@ class Describer {
     for (int s = 1, number = 0; s <= rxinc5::numst; ++s) {
       if (!withReportSets_ && rxinc5::stpostsim(s) == 'y') continue;
       setNumbers_(s) = ++number;
+      model_.registered.push_back(s);
       model_.setNames.push_back(rxinc5::stnm(s));
       model_.setSizes.push_back(rxinc5::ssz(s));
       model_.setLabels.push_back(rxinc5::stlb(s));
@@ -100,9 +117,9 @@ class Describer {
       if (!withReportSets_ && rxinc5::sspostsim(r) == 'y') continue;
       model_.smallSets.push_back(setNumbers_(small));
       model_.bigSets.push_back(setNumbers_(big));
-      model_.offsets.push_back(0);
-      model_.mapStarts.push_back(static_cast<int>(model_.maps.size()) + 1);
-      if (first == 0) continue;  // The relation of a later pass.
+      model_.offsets.push_back(periodsBefore(r));
+      model_.mapStarts.push_back(first == 0 ? 0 : static_cast<int>(model_.maps.size()) + 1);
+      if (first == 0) continue;  // the relation of a later pass
       for (int i = 0; i < rxinc5::ssz(small); ++i) model_.maps.push_back(rxinc6::ssmp(first + i));
     }
   }
@@ -158,9 +175,41 @@ ModelDescription describeModel(DescribedVariables which, bool withReportSets) {
   return Describer(which, withReportSets).describe();
 }
 
+/// In the bare layout the elements of each set stand behind a name of their own too.
+static void writeElements(har::Writer& file, const ModelDescription& description) {
+  for (std::size_t i = 0; i < description.registered.size(); ++i) {
+    const int number = description.registered[i], size = description.setSizes[i];
+    if (size < 0 || description.elementStatus[i] != "k") continue;
+    if (number > 999) {
+      say("Unable to write header Eddd for set {}", number);
+      fail("E - too many sets");
+    }
+    const auto first = description.elements.begin() + description.elementStarts[i] - 1;
+    file.bare("E" + std::to_string(1000 + number).substr(1)).list({first, first + size}, 12);
+  }
+}
+
+static void writeBare(har::Writer& file, const ModelDescription& description, const Column& column,
+                      std::optional<har::BareWriter>& lists) {
+  if (column.bare == Bare::List) lists.emplace(file.bare(bareName(column.header)));
+  if (const auto* texts = std::get_if<Description::Texts Description::*>(&column.values)) {
+    lists->list(description.**texts, column.width);
+  } else {
+    lists->list(description.*std::get<1>(column.values));
+  }
+}
+
 void write(har::Writer& file, const ModelDescription& description, Part part) {
+  const bool isBare = file.layout() == har::Layout::Bare;
+  std::optional<har::BareWriter> lists;  // behind the last name
   for (const Column& column : columns) {
     if (column.part != part) continue;
+    if (isBare && column.bare != Bare::Array) {
+      writeBare(file, description, column, lists);
+      if (column.values.index() == 0 && std::get<0>(column.values) == &Description::elementStatus)
+        writeElements(file, description);
+      continue;
+    }
     std::string longName(column.longName);
     if (column.tellsWhichVariables) longName += description.whichVariables;
     if (const auto* texts = std::get_if<Description::Texts Description::*>(&column.values)) {
@@ -173,12 +222,20 @@ void write(har::Writer& file, const ModelDescription& description, Part part) {
 
 ModelDescription readModelDescription(har::Reader& file) {
   Description description;
+  const bool isBare = file.layout() == har::Layout::Bare;
+  std::optional<har::BareReader> lists;  // behind the last name
   for (const Column& column : columns) {
-    if (!file.has(column.header)) continue;
+    const bool isList = isBare && column.bare != Bare::Array;
+    if (isList && column.bare == Bare::List) {
+      lists.reset();
+      if (const std::string name = bareName(column.header); file.has(name)) lists.emplace(file.bare(name));
+    }
+    if (isList ? !lists : !file.has(column.header)) continue;
     if (const auto* texts = std::get_if<Description::Texts Description::*>(&column.values)) {
-      description.** texts = file.texts(column.header);
+      description.** texts = isList ? lists->texts() : file.texts(column.header);
     } else {
-      description.*std::get<1>(column.values) = file.integers(column.header).values;
+      description.*std::get<1>(column.values) =
+          isList ? lists->integers() : file.integers(column.header).values;
     }
   }
   const auto mustAgree = [&file](std::string_view what, std::size_t found, std::size_t expected,
@@ -199,19 +256,30 @@ ModelDescription readModelDescription(har::Reader& file) {
 void wrptr(har::Writer& file, std::string_view header, std::string_view longName, const Selection& chosen) {
   Routine here{"WRPTR"};
   const Selection::Lists lists = chosen.lists();
+  if (file.layout() == har::Layout::Bare) {
+    file.bare(header).list(lists.counts).list(lists.components);
+    return;
+  }
   file.integers(header, longName, lists.counts);
   file.integers(listHeader(header), ("LIST for " + std::string(longName)).substr(0, 70), lists.components);
 }
 
 Selection rptrd(har::Reader& file, std::string_view header, std::vector<int> variables) {
   Routine here{"RPTRD"};
-  return Selection::from(std::move(variables),
-                         {file.integers(header).values, file.integers(listHeader(header)).values},
-                         file.path());
+  Selection::Lists lists;
+  if (file.layout() == har::Layout::Bare) {
+    har::BareReader bare = file.bare(header);
+    lists.counts = bare.integers();
+    lists.components = bare.integers();
+  } else {
+    lists = {file.integers(header).values, file.integers(listHeader(header)).values};
+  }
+  return Selection::from(std::move(variables), lists, file.path());
 }
 
 void writeLevelsLinks(har::Writer& file, bool onlyOfSystem) {
   std::vector<std::string> lines;
+  std::size_t longest = 1;
   for (int v = 1; v <= rxinc1::numvc; ++v) {
     if (onlyOfSystem && rxinc1::vcstat(v) != 'c') continue;
     const int link = rxinc1::vclev(v);
@@ -219,6 +287,8 @@ void writeLevelsLinks(har::Writer& file, bool onlyOfSystem) {
     const std::string levels = link > 0 ? rxinc1::csnam(link) : link < 0 ? rxinc1::vclevc(v) : "";
     const std::string line = std::string(" ") + code + ' ' + padded(rxinc1::vcnam(v), 15) + ' ' + levels;
     lines.emplace_back(withoutTrailingBlanks(line));
+    longest = std::max(longest, lines.back().size());
   }
-  file.texts("VCLE", "Info about levels value of variables lv=levels var, ol=ORIG_LEV", lines, 80);
+  file.texts("VCLE", "Info about levels value of variables lv=levels var, ol=ORIG_LEV", lines,
+             static_cast<int>(longest));
 }

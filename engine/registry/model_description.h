@@ -15,6 +15,7 @@ struct ModelDescription {
   using Texts = std::vector<std::string>;
   using Numbers = std::vector<int>;
 
+  Numbers registered;  ///< numbers of the sets in the registry, which files don't tell
   Texts setNames, setLabels;
   Numbers setSizes;
   Texts setTypes;       ///< n, or i for intertemporal sets
@@ -23,7 +24,8 @@ struct ModelDescription {
   Numbers elementStarts;
 
   Numbers smallSets, bigSets, offsets;  ///< of the subset relations
-  Numbers maps, mapStarts;              ///< positions in the big set of all small sets' elements, end to end
+  Numbers maps;                         ///< positions in the big set of all small sets' elements, end to end
+  Numbers mapStarts;                    ///< 0 where the map isn't known
 
   std::string whichVariables;  ///< ends the long names of what tells of variables
   Texts variables, variableLabels, variableStatus;
@@ -50,7 +52,7 @@ void write(har::Writer& file, const ModelDescription& description, Part part);
 ModelDescription readModelDescription(har::Reader& file);
 
 /// A choice of components: for each variable how many, and the numbers of those of partly chosen variables
-/// under a second header, whose fourth letter is L.
+/// under a second header, whose fourth letter is L, or in the bare layout in a second list.
 void wrptr(har::Writer& file, std::string_view header, std::string_view longName, const Selection& chosen);
 Selection rptrd(har::Reader& file, std::string_view header, std::vector<int> variables);
 

@@ -6,6 +6,8 @@
 
 #include "harfile/record_file.h"
 #include "registry/rxinc1.h"
+#include "support/failure.h"
+#include "support/messages.h"
 
 Selection::Selection(std::vector<int> variables) : variables_(std::move(variables)), chosen_(rxinc1::numvc) {
   for (const int v : variables_) chosen_(v).assign(static_cast<std::size_t>(rxinc1::ncp(v)), false);
@@ -52,7 +54,7 @@ Selection::Lists Selection::lists() const {
 Selection Selection::from(std::vector<int> variables, const Lists& lists, const std::filesystem::path& file) {
   Selection selection(std::move(variables));
   if (lists.counts.size() != selection.variables_.size()) failDamaged(file, "E-Count mismatch");
-  std::size_t next = 0;
+  auto next = lists.components.begin();
   for (std::size_t i = 0; i < lists.counts.size(); ++i) {
     const int v = selection.variables_[i], chosen = lists.counts[i], components = selection.components(v);
     if (chosen < 0 || chosen > components) failDamaged(file, "E-Count mismatch");
@@ -60,14 +62,21 @@ Selection Selection::from(std::vector<int> variables, const Lists& lists, const 
       selection.setAll(v);
       continue;
     }
-    for (int k = 0; k < chosen; ++k, ++next) {
-      if (next >= lists.components.size() || lists.components[next] < 1 ||
-          lists.components[next] > components || selection.has(v, lists.components[next])) {
-        failDamaged(file, "E-Count mismatch");
-      }
-      selection.set(v, lists.components[next]);
+    if (chosen > lists.components.end() - next) failDamaged(file, "E-Count mismatch");
+    for (int k = 1; k <= chosen; ++k, ++next) {
+      if (*next < 1 || *next > components) failDamaged(file, "E-Count mismatch");
+      selection.set(v, *next);
+      if (k == chosen || next[0] < next[1]) continue;
+      warn("W-Components not in increasing order",
+           "\n %%WARNING IN RPTRD\n Components in list for variable number  {}\n are not in strictly "
+           "increasing order.\n When J= {}\n N3= {} and N4= {}\n",
+           i + 1, k, next[0], next[1]);
     }
+    if (selection.count(v) == chosen) continue;
+    Routine here{"OPPTR"};
+    fail("E-addition check failed");
   }
+  if (next != lists.components.end()) failDamaged(file, "E-Count mismatch");
   return selection;
 }
 

@@ -50,7 +50,7 @@ class Selection {
     std::vector<int> counts, components;
   };
   Lists lists() const;
-  /// Takes a choice from a file. Lists that don't fit the variables are refused.
+  /// Takes a choice from a file. Lists that don't fit the variables are refused, odd orders warned of.
   static Selection from(std::vector<int> variables, const Lists& lists, const std::filesystem::path& file);
 
  private:

@@ -57,3 +57,9 @@ int reserveSubsetMap(int subset, int set) {
 int positionInBigSet(int subset, int position) {
   return rxinc6::ssmp(rxinc5::ssmpst(subset) + position - 1);
 }
+
+int periodsBefore(int subset) {
+  const int small = rxinc5::ssltsn(subset);
+  const bool isKnown = rxinc5::ssmpst(subset) > 0 && rxinc5::ssz(small) > 0;
+  return rxinc5::sttp(small) == 'i' && isKnown ? positionInBigSet(subset, 1) - 1 : 0;
+}

@@ -23,3 +23,6 @@ int reserveSubsetMap(int subset, int set);
 
 /// Position of an element of the small set in the big set.
 int positionInBigSet(int subset, int position);
+
+/// How many periods of the big set come before those of the small one; 0 for other sets.
+int periodsBefore(int subset);

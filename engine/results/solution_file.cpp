@@ -1,7 +1,5 @@
-// One table holds the headers of the Solution file, in their order, and what fills each. Readers find a
-// header by its name; what tells how the file is written must be among the first six.
-
-#include "results/solution_file.h"
+// One table holds the headers of the Solution file, in their order, and what fills each, for both layouts.
+// Readers find a header by its name; what tells how the file is written must be among the first six.
 
 #include <algorithm>
 #include <fstream>
@@ -14,7 +12,9 @@
 #include "registry/model_description.h"
 #include "registry/rxinc1.h"
 #include "registry/rxinc5.h"
+#include "results/solution_content.h"
 #include "setup/options.h"
+#include "solve/lu_file.h"
 #include "support/clock.h"
 #include "support/failure.h"
 #include "support/messages.h"
@@ -29,37 +29,15 @@ namespace {
 using Texts = std::vector<std::string>;
 using Integers = std::vector<int>;
 using Reals = std::vector<float>;
-
-/// All that the headers are filled from.
-struct Content {
-  explicit Content(const SimulationResults& simulation, const std::string& creation)
-      : results(simulation),
-        created(creation),
-        model(describeModel(DescribedVariables::Solved, true)),
-        exogenous(solutionVariables()),
-        endogenous(solutionVariables()),
-        shocked(solutionVariables()) {
-    for (const int v : endogenous.variables()) endogenous.setAll(v);
-    closure::exogenous.forEach([this](int v, int c) {
-      exogenous.set(v, c);
-      endogenous.set(v, c, false);
-    });
-    for (const Shock& shock : closure::shocks) shocked.set(shock.variable, shock.component);
-  }
-
-  const SimulationResults& results;
-  const std::string& created;
-  ModelDescription model;
-  Selection exogenous, endogenous, shocked;  ///< of all variables with results
-};
+using Content = SolutionContent;
 
 using Block = void (*)(har::Writer& file, const Content& content);  ///< several headers at once
 
 struct Row {
   std::string_view header, longName;
-  std::variant<Texts (*)(const Content&), Integers (*)(const Content&), Reals (*)(const Content&), Block>
-      values;
-  int width = 0;  ///< of texts; 0 as long as the longest
+  std::variant<Texts (*)(const Content&), Integers (*)(const Content&), Block> values;
+  int width = 0;        ///< of texts; 0 as long as the longest
+  bool isList = false;  ///< in the bare layout; the others are arrays in both
 };
 
 template <class T>
@@ -79,11 +57,17 @@ Texts pieces(std::string_view text, std::size_t length = 128) {
   return result;
 }
 
-std::string commandLine() {
+/// What the program was started with, each argument behind a blank.
+std::string ovcml() {
+  constexpr std::size_t longest = 1024;
   std::ifstream file("/proc/self/cmdline");
-  std::string line(std::istreambuf_iterator<char>(file), {});
-  std::ranges::replace(line, '\0', ' ');
-  return std::string(withoutTrailingBlanks(line));
+  std::string line = " ", argument;
+  for (std::getline(file, argument, '\0'); std::getline(file, argument, '\0');) {
+    argument = withoutTrailingBlanks(argument);
+    const bool hasBlank = argument.find(' ') != std::string::npos;
+    line += hasBlank ? " \"" + argument + '"' : ' ' + argument;
+  }
+  return line.substr(0, longest);
 }
 
 int longest(const Texts& texts) {
@@ -104,66 +88,30 @@ Integers startsOf(const Selection& chosen) {
   return starts;
 }
 
-Reals shockValues(const Content&) {
+/// In the bare layout their values stand with the components.
+void writeShocks(har::Writer& file, const Content& content) {
   Reals values;
   for (const Shock& shock : closure::shocks) values.push_back(shock.value);
-  return values;
+  if (file.layout() == har::Layout::Bare) {
+    const Selection::Lists lists = content.shocked.lists();
+    file.bare("SHCK").list(lists.counts).list(lists.components).list(values);
+    return;
+  }
+  wrptr(file, "SHCK", "Shocked components (condensed+backsolved)", content.shocked);
+  file.integers("PSHK", "Start pos of shocks for vars [header VARS] in shocks [header SHOC]",
+                startsOf(content.shocked));
+  file.matrix("SHOC", "Shock values (nonzero ones only)", values);
 }
 
-/// The results of the retained components.
-void addRetained(const SimulationResults& results, const Solution& solution, Reals& values) {
-  for (const ResultVariable& variable : results.variables) {
-    for (int c = 1; c <= variable.components; ++c) {
-      if (!results.retained.has(variable.number, c)) continue;
-      values.push_back(solution[static_cast<std::size_t>(variable.start + c - 1)]);
-    }
+/// Whether there are results for parts of the shock, and for single columns.
+void tellWhichResults(har::Writer& file, const Content& content) {
+  const std::string cumulative = content.results.parts.empty() ? "y" : "b", individual = "n";
+  if (file.layout() == har::Layout::Bare) {
+    file.bare("CINA").record(RecordWriter().text(cumulative + individual, 2));
+    return;
   }
-}
-
-/// Subtotals and results of single calculations. The three digits of a header number them up to 999, so that
-/// larger numbers of them share headers.
-void writeParts(har::Writer& file, const Content& content) {
-  const auto& parts = content.results.parts;
-  if (parts.empty()) return;
-  const int number = static_cast<int>(parts.size()), together = (number - 1) / 999 + 1,
-            variables = static_cast<int>(content.results.variables.size()),
-            retained = content.results.retained.total();
-  file.integers("NS1A", "Number of subtotals in all dddS arrays (may be fewer in the last one)", {together});
-  file.integers("STLS", "Number of subtotals and total number of cum-retained endog components",
-                {number, retained});
-  for (int first = 1, group = 1; first <= number; first += together, ++group) {
-    const int last = std::min(first + together - 1, number), columns = last - first + 1;
-    Integers counts, components;
-    Reals values;
-    for (int k = first; k <= last; ++k) {
-      const PartialResult& part = parts[static_cast<std::size_t>(k - 1)];
-      Selection chosen(solutionVariables());
-      part.components.forEach([&](int v, int c) { chosen.set(v, c); });
-      const Selection::Lists lists = chosen.lists();
-      counts.insert(counts.end(), lists.counts.begin(), lists.counts.end());
-      components.insert(components.end(), lists.components.begin(), lists.components.end());
-      addRetained(content.results, part.solution, values);
-      say("\n Subtotal {} written to Solution file.", k);
-    }
-    const std::string digits = std::to_string(1000 + group).substr(1);
-    const std::string which = columns == 1 ? filled("for subtotal number {}", first)
-                                           : filled("for subtotal numbers {} to {}", first, last);
-    file.integers(digits + "C", "COMP arrays " + which, counts, variables, columns);
-    file.integers(digits + "L", "LIST arrays " + which, components);
-    file.matrix(digits + "S", ("Results " + which + " (cum-retained endog comps only)").substr(0, 70), values,
-                retained, columns);
-  }
-}
-
-void describeParts(har::Writer& file, const Content& content) {
-  Texts descriptions;
-  Integers lengths;
-  for (const PartialResult& part : content.results.parts) {
-    descriptions.push_back(part.description);
-    lengths.push_back(static_cast<int>(part.components.lists().components.size()));
-  }
-  if (!descriptions.empty()) file.texts("STDS", "Subtotal Descriptions", descriptions, 77);
-  if (lengths.size() > 1) file.integers("STNL", "Number in LIST arrays for all subtotals", lengths);
+  file.texts("CINA", "Cumulative answer (b=cum+subtotals, y=cum only) and Indiv col answer",
+             {cumulative, individual}, 1);
 }
 
 void writeSummaries(har::Writer& file, const Content&) {
@@ -172,19 +120,12 @@ void writeSummaries(har::Writer& file, const Content&) {
   }
 }
 
-void writeLevels(har::Writer& file, const Content& content) {
-  const Levels* const levels = content.results.levels;
-  if (!levels || levels->before.empty()) return;
-  Texts available;
-  for (const ResultVariable& variable : content.results.variables) {
-    available.emplace_back(rxinc1::vclev(variable.number) != 0 ? "y" : "n");
-  }
-  file.integers("LV61", "No data here. Just a marker on the file.", {}, 0, 0);
-  file.texts("LVOK", "VCLVC1(NUMBVC) - which var [header VARS] have levels results available", available, 1);
-  file.matrix("LEVB", "Pre-sim levels results for all levels variables (cond+backs, inc exog)",
-              levels->before);
-  file.matrix("LEVA", "Post-sim levels results for all levels variables (cond+backs, inc exog",
-              levels->after);
+/// On request the results in one row, exogenous components included.
+void writeLinearSolution(har::Writer& file, const Content& content) {
+  const bool isWanted =
+      kgdebg::debg[116] && content.results.levels && content.results.method.steps.size() == 3;
+  if (isWanted)
+    file.matrix("LINA", "Linear solution accumulated (including shocked components)", content.results.whole);
 }
 
 void writeAlterations(har::Writer& file, const Content& content) {
@@ -214,9 +155,8 @@ const Row rows[] = {
      [](C) { return pieces(programPath().string()); }, 128},
     {"WDIR", "Working directory when this file was written",
      [](C) { return pieces(std::filesystem::current_path().string()); }, 128},
-    {"CMDL", "Command line when this file was written", [](C) { return pieces(commandLine()); }, 128},
-    {"CMFN", "", [](har::Writer& file, C) { writeSources(file); }},
-    {"CMDF", "", [](har::Writer& file, C) { writeCommandFileLines(file); }},
+    {"CMDL", "Command line when this file was written", [](C) { return pieces(ovcml()); }, 128},
+    {"CMDF", "", [](har::Writer& file, C) { writeSources(file, true); }},
 
     {"VCNM", "VCNAM(NUMVC) - names of all the variables", [](C) { return rxinc1::vcnam.all(); }, 15},
     {"VCNI", "VCNIND(NUMVC) - how many arguments each variable has", [](C) { return rxinc1::vcnind.all(); }},
@@ -228,28 +168,21 @@ const Row rows[] = {
      [](C) { return letters(rxinc1::vcstat); }, 1},
     {"VCT0", "VCTP(NUMVC) p=%-change, c=change", [](C) { return letters(rxinc1::vctp); }, 1},
     {"VCL0", "VCLB(NUMVC) - Labelling information for variables", [](C) { return rxinc1::vclb.all(); }, 80},
-    {"MODL", modelIdentityLongName, [](C) { return modelIdentity(); }, 60},
-    {"VDSC", "Verbal description of this simulation", [](C c) { return c.results.description; }, 79},
+    {"MODL", "", [](har::Writer& file, C) { wmodel(file, modelIdentity); }},
+    {"VDSC", "Verbal description of this simulation", [](C c) { return c.results.description; }, 79, true},
 
     {"VARS", "", describe<Part::Variables>},
     {"OREX", "",
      [](har::Writer& file, C c) {
        wrptr(file, "OREX", "Exogenous components (condensed+backsolved)", c.exogenous);
+     }},
+    {"ORND", "",
+     [](har::Writer& file, C c) {
        wrptr(file, "ORND", "Endogenous components (condensed+backsolved)", c.endogenous);
      }},
-    {"UVAL", "Value of Harwell U parameter", [](C c) { return Reals{c.results.pivotThreshold}; }},
-    {"SHCK", "",
-     [](har::Writer& file, C c) {
-       wrptr(file, "SHCK", "Shocked components (condensed+backsolved)", c.shocked);
-     }},
-    {"PSHK", "Start pos of shocks for vars [header VARS] in shocks [header SHOC]",
-     [](C c) { return startsOf(c.shocked); }},
-    {"SHOC", "Shock values (nonzero ones only)", shockValues},
-    {"CINA", "Cumulative answer (b=cum+subtotals, y=cum only) and Indiv col answer",
-     [](C c) {
-       return Texts{c.results.parts.empty() ? "y" : "b", "n"};
-     },
-     1},
+    {"UVAL", "", [](har::Writer& file, C c) { writeThreshold(file, c.results.pivotThreshold); }},
+    {"SHCK", "", writeShocks},
+    {"CINA", "", tellWhichResults},
     {"CMND", "",
      [](har::Writer& file, C c) {
        wrptr(file, "CMND", "Cumulatively-retained endogenous components (condensed+backsolved)",
@@ -265,23 +198,29 @@ const Row rows[] = {
     {"SSMP", "", describe<Part::Subsets>},
     {"VCAR", "", describe<Part::Arguments>},
     {"VCST", "", describe<Part::Status>},
+    {"ANCL", "", markClosure},
     {"VCLE", "", [](har::Writer& file, C) { writeLevelsLinks(file, false); }},
 
-    {"NS1A", "", writeParts},
-    {"CUMS", "Cumulative solution (cum-retained endogenous components only)",
-     [](C c) {
-       Reals values;
-       addRetained(c.results, c.results.whole, values);
-       return values;
-     }},
-    {"STDS", "", describeParts},
+    {"CUMS", "", writeSolutions},
     {"VCTP", "BVCTP(NUMBVC) p=%-change, c=change [condensed+backsolved var only]",
-     [](C) { return letters(rxinc1::bvctp); }, 1},
+     [](C) { return letters(rxinc1::bvctp); }, 1, true},
     {"ACSV", "", writeSummaries},
+    {"LINA", "", writeLinearSolution},
     {"LEVB", "", writeLevels},
     {"STSE", "", writeAlterations},
-    {"ANCL", "", markClosure},
 };
+
+void writeRow(har::Writer& file, const Row& row, const Content& content) {
+  if (const auto* texts = std::get_if<0>(&row.values)) {
+    const Texts values = (*texts)(content);
+    const int width = row.width > 0 ? row.width : longest(values);
+    return row.isList ? file.list(row.header, row.longName, values, width)
+                      : file.texts(row.header, row.longName, values, width);
+  }
+  if (const auto* integers = std::get_if<1>(&row.values))
+    return file.integers(row.header, row.longName, (*integers)(content));
+  std::get<Block>(row.values)(file, content);
+}
 
 /// What the file holds, for the program that started this one.
 void reportContent(const SimulationResults& results) {
@@ -302,27 +241,23 @@ void reportContent(const SimulationResults& results) {
 
 }  // namespace
 
-SolutionFile::SolutionFile(const std::filesystem::path& name) : file_(name), created_(ovtdc()) {}
+SolutionFile::SolutionFile(const std::filesystem::path& name)
+    : name_(name), file_(har::Writer(name, resultLayout())), created_(ovtdc()) {}
 
 void SolutionFile::write(const SimulationResults& results) {
   Routine here{"KGCMST"};
   const har::Unnoticed quietly;
-  beginFile(file_, FileKind::Results, results.method);
+  const bool isFirst = file_.has_value();
+  if (!isFirst) file_.emplace(name_, resultLayout());
+  beginFile(*file_, FileKind::Results, results.method);
   const Content content(results, created_);
-  for (const Row& row : rows) {
-    if (const auto* texts = std::get_if<0>(&row.values)) {
-      const Texts values = (*texts)(content);
-      file_.texts(row.header, row.longName, values, row.width > 0 ? row.width : longest(values));
-    } else if (const auto* integers = std::get_if<1>(&row.values)) {
-      file_.integers(row.header, row.longName, (*integers)(content));
-    } else if (const auto* reals = std::get_if<2>(&row.values)) {
-      file_.matrix(row.header, row.longName, (*reals)(content));
-    } else {
-      std::get<Block>(row.values)(file_, content);
-    }
-  }
-  file_.close();
+  for (const Row& row : rows) writeRow(*file_, row, content);
+  file_->close();
+  file_.reset();
+  if (!isFirst) return;
   reportContent(results);
+  if (results.onlyClosure) return;
+  for (std::size_t k = 1; k <= results.parts.size(); ++k) say("\n Subtotal {} written to Solution file.", k);
   say("\n (Final solution written to Solution file.)");
 }
 

@@ -3,6 +3,7 @@
 // name that can't be used is told at once, and appears under its name when it is written whole.
 
 #include <filesystem>
+#include <optional>
 #include <string>
 #include <vector>
 
@@ -48,9 +49,11 @@ class SolutionFile {
   explicit SolutionFile(const std::filesystem::path& name);
   /// When it was created: files that belong to it carry the same time.
   const std::string& created() const { return created_; }
+  /// Each time the whole file, in the place of what was written before.
   void write(const SimulationResults& results);
 
  private:
-  har::Writer file_;
+  std::filesystem::path name_;
+  std::optional<har::Writer> file_;
   std::string created_;
 };

@@ -234,7 +234,7 @@ void cmdbop() {
 
 CommandLine ovstrt(const std::vector<std::string>& words, const std::string& identification) {
   Routine here{"OVSTRT"};
-  settings.program = identification;
+  settings.program = settings.signature = identification;
   forgetFilesAfter(0);
   const CommandLine line = ovpcml(words);
   if (line.silent) silenceTerminal();

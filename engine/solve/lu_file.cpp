@@ -12,6 +12,9 @@
 // - 3 NB words: of each block its size, its pivots eliminated one by one (minus its size if it is
 //   triangular), and 0, but for the first block the number of blocks
 //
+// In the bare layout MA48 is followed by the number of values, the values, the rows and the keep array, and
+// SCAL by the factors for scaling.
+//
 // Earlier programs let the factors follow the NE entries; they aren't needed either. What is read is checked
 // before it is used.
 
@@ -171,14 +174,16 @@ std::shared_ptr<const KnownPivots> restore(const std::vector<int>& keep, const s
 /// The threshold that the pivots had to reach.
 float uxusp(har::Reader& file) {
   Routine here{"UXUSP"};
-  const float threshold = file.reals("UVAL", extentsOf(1)).values.front();
+  const float threshold = file.layout() == har::Layout::Bare
+                              ? file.bare("UVAL").record().real()
+                              : file.reals("UVAL", extentsOf(1)).values.front();
   if (!(threshold >= 0.01F && threshold <= 1)) failDamaged(file.path());
   say("\n Value of U from old LU file is {}", threshold);
   return threshold;
 }
 
 void followScaling(const har::Reader& file, SolveSettings& solving) {
-  const bool scaled = file.has("RSCL");
+  const bool scaled = file.has("RSCL") || file.has("SCAL");
   if (scaled == solving.scale) return;
   solving.scale = scaled;
   if (scaled) {
@@ -190,12 +195,29 @@ void followScaling(const har::Reader& file, SolveSettings& solving) {
 
 }  // namespace
 
+void writeThreshold(har::Writer& file, float threshold) {
+  if (file.layout() == har::Layout::Bare) {
+    file.bare("UVAL").record(RecordWriter().real(threshold));
+  } else {
+    file.matrix("UVAL", "Value of Harwell U parameter", {threshold});
+  }
+}
+
 void uxwlu(har::Writer& file, const SolverMemory& memory, const SolveSettings& solving) {
   Routine here{"UXWLU"};
   const SolverMemory::Content& known = memory.content();
   require(known.latest != nullptr && known.laidOut == known.latest, "E-LUNZ,DimA,DimIRN error");
   const StoredPivots stored = store(known.factors);
-  file.matrix("UVAL", "Value of Harwell U parameter", {solving.threshold});
+  writeThreshold(file, solving.threshold);
+  if (file.layout() == har::Layout::Bare) {
+    file.bare("MA48")
+        .record(RecordWriter().integer(std::ssize(stored.values)))
+        .list(stored.values)
+        .list(stored.rows)
+        .list(stored.keep);
+    if (solving.scale) file.bare("SCAL").list(known.rowFactor).list(known.columnFactor);
+    return;
+  }
   file.matrix("MA48", "A array - entries", stored.values);
   file.integers("IR48", "IRN array - row positions", stored.rows);
   file.integers("IK48", "IKEEP1 array", stored.keep);
@@ -216,7 +238,15 @@ SolverMemory uxrlu(har::Reader& file, const LeftSide& left, SolveSettings& solvi
   }
   if (!file.has("MA48")) failDamaged(file.path(), "E-LU file problem");
   SolverMemory::Content& known = memory.content();
-  known.latest = restore(file.integers("IK48").values, file.integers("IR48").values, left, file.path());
+  if (file.layout() == har::Layout::Bare) {
+    har::BareReader records = file.bare("MA48");
+    records.record();  // how many entries
+    records.reals();
+    const std::vector<int> rows = records.integers(), keep = records.integers();
+    known.latest = restore(keep, rows, left, file.path());
+  } else {
+    known.latest = restore(file.integers("IK48").values, file.integers("IR48").values, left, file.path());
+  }
   known.fromFile = true;
   say("\n  (Old LU decomposition read.)");
   return memory;

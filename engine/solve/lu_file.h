@@ -7,6 +7,9 @@
 /// Adds the left-hand side just solved, its pivots and the threshold that they had to reach.
 void uxwlu(har::Writer& file, const SolverMemory& memory, const SolveSettings& solving);
 
+/// The threshold that the pivots of a run had to reach, which its Solution file tells too.
+void writeThreshold(har::Writer& file, float threshold);
+
 /// Takes the pivots for a first pass. The threshold, and whether equations are scaled, follow the file.
 /// Refuses one whose left-hand side had another number of entries.
 SolverMemory uxrlu(har::Reader& file, const LeftSide& left, SolveSettings& solving);

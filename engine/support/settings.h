@@ -7,7 +7,8 @@
 #include <string>
 
 struct Settings {
-  std::string program;  ///< the program's identification line
+  std::string program;    ///< the program's identification line
+  std::string signature;  ///< a shorter one that names the model: by it the program signs its files
   int version = 41000;
 
   bool askAgain = true;     ///< a bad answer is asked for again; false in batch runs, where it is an error

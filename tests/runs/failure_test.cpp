@@ -130,12 +130,15 @@ class Interrupted : public EconomyRun {
     write("run.cmf", instructions_);
   }
 
-  /// Every file is as it was or as large as the new run makes it.
+  /// Every file is as it was or as large as the new run makes it. The Solution file is whole before the
+  /// reports have made their sets.
   void expectNoHalfFile(const std::string& when) const {
     for (const auto& [name, content] : files()) {
       if (name.find(".unfinished") != std::string::npos) continue;  // a working name
       ASSERT_TRUE(before_.contains(name)) << name << when;
-      EXPECT_TRUE(content == before_.at(name) || content.size() == whole_.at(name).size()) << name << when;
+      if (content == before_.at(name) || content.size() == whole_.at(name).size()) continue;
+      ASSERT_EQ(name, "run.sl4") << when;
+      EXPECT_THAT(SolutionReader(name).changes("phi"), testing::ElementsAre(2)) << when;
     }
   }
 
