@@ -7,8 +7,10 @@
 #include <sstream>
 
 #include "closure/environment_file.h"
+#include "closure/retained.h"
 #include "closure/shock_shares.h"
 #include "harfile/header_array.h"
+#include "results/subtotals.h"
 #include "trade_economy.h"
 
 using testing::AllOf;
@@ -82,10 +84,10 @@ TEST_F(ClosureTest, ExplainsMistakes) {
            {"exogenous t 0-2147483647 ;", "E-Unexpected input in non-recovery mode",
             "number 0 chosen is out of range"},
            {"exogenous t 3-1 ;", "E- can not find components.", "M is less than or equal to N"},
-           {"exogenous t 1,,2 ;", "E- can not find components.", "1,,2\n   ?\n  Expecting an integer"},
+           {"exogenous t 1,,2 ;", "E- can not find components.", "Expecting an integer"},
            {"exogenous t 1 2 1 ;", "E- can not find components.", "Number 1 is duplicated"},
            {"exogenous (COM) ;", "E-No variable name before '('", ""},
-           {"exogenous t(COM,\"a) ;", "E-Error reading set arguments", "No matching quote"},
+           {"exogenous t(COM,\"a) ;", "E-Error reading set arguments", "must begin and end with"},
            {"exogenous t(CON,WOM) ;", "E-Error reading set arguments", "Unknown set name 'CON'"},
            {"exogenous t(CON,WOM) ;", "E-Error reading set arguments", "Unknown set name 'WOM'"},
            {"exogenous t(COM COM) ;", "E-Error reading set arguments", "Expected ',' or ')'"},
@@ -250,6 +252,105 @@ TEST_F(ShockTest, AreRefusedWithAReason) {
        }) {
     EXPECT_EQ(shocks(one.statements, one.chosen), one.code) << one.statements << told;
     EXPECT_THAT(told, HasSubstr(one.told)) << one.statements;
+  }
+}
+
+TEST_F(ShockTest, ShowTheWrongStatementWithAMarkUnderTheWrongWord) {
+  std::ofstream("two.txt") << "2 real row_order ;\n7 8\n";
+  std::ofstream("three.txt") << "3 real row_order ;\n7 8 x\n";
+  har::Writer file("taxes.har");
+  file.matrix("FLIP", "", {1, 2, 3, 4, 5, 6}, 2, 3);
+  file.close();
+  rxinc1::vcstat(w) = 's';
+  struct Case {
+    const char *statement, *marked;
+  };
+  for (const Case& one : std::initializer_list<Case>{
+           // Closure
+           {"exogenous t 1 4", "4"},
+           {"exogenous t 3-1", "1"},
+           {"exogenous t 1-3 2", "2"},
+           {"exogenous t 1 1", "1"},
+           {"exogenous t 1,,2", ",2"},
+           {"exogenous t 1-", ""},
+           {"exogenous nobody", "nobody"},
+           {"exogenous x y nobody 3", "nobody"},
+           {"exogenous t(food)", "food)"},
+           {"exogenous t(\"food)", "\"food)"},
+           {"exogenous t(\"fool\")", "t("},
+           {"exogenous x(COM,SRC", ";"},
+           {"exogenous t(SRC)", "t("},
+           {"exogenous t (COM)", "(COM)"},
+           {"exogenous t(COM),nobody", "nobody"},
+           {"exogenous t t 2", "t 2"},
+           {"exogenous w", "w"},
+           {"exogenous t = odd value on file two.txt", "odd"},
+           {"exogenous t = zero value on file none.txt", "none.txt"},
+           {"exogenous t = zero value on file two.txt", "two.txt"},
+           {"exogenous t = zero value on file three.txt", "three.txt"},
+           {"exogenous t = zero value on file taxes.har", "taxes.har"},
+           {"exogenous t = zero value on file taxes.har header FLIP", "FLIP"},
+           {"exogenous t = zero value on file taxes.har slice \"FLIP\"", "slice"},
+           {"swap f = y 7", "7"},
+           {"swap f = w", "w"},
+           {"swap f = delB", "delB"},
+           {"swap f = x", "x"},
+           // Shocks
+           {"shock t 2 1 = 1 2", "t"},
+           {"shock t 5 = 1", "5"},
+           {"shock p = 1 2 3", "p"},
+           {"shock w = 1", "w"},
+           {"shock t = 1 b 3", "b"},
+           {"shock t = uniform b", "b"},
+           {"shock t = 1 2 3 4", "4"},
+           {"shock t = 1 2", ";"},
+           {"shock t = file none.txt", "none.txt"},
+           {"shock t = file two.txt", "two.txt"},
+           {"shock t = file three.txt", "three.txt"},
+           {"shock t = file taxes.har", "taxes.har"},
+           {"shock t = file none.har header \"FLIP\"", "none.har"},
+           {"shock t = file taxes.har header \"FLOP\"", "taxes.har"},
+           {"shock t = file taxes.har header \"FLIP\" slice \"dom\"", "taxes.har"},
+           {"shock t = file taxes.har header FLIP", "FLIP"},
+           {"shock t = coefficient PRIZE", "PRIZE"},
+           {"final_level f = 2", "f"},
+           {"shock delB = rate% 2", "delB"},
+           {"tfinal_level f = 2", "f"},
+           {"shock t 1 = -100", "t"},  // Gragg's method would start its last pass at a level of zero
+           // Lists
+           {"subtotal t", ";"},
+           {"subtotal t(food) = all", "food)"},
+           {"subtotal p = prices", "p"},
+           {"subtotal %most = all", "%most"},
+           {"subtotal (COM = all", "= all"},
+           {"subtotal (CON) = all", "CON)"},
+           {"subtotal %none = all", "%none"},
+           {"cumulatively-retained endogenous p nobody", "nobody"},
+           {"cumulatively-retained endogenous t", "t"},
+       }) {
+    const std::string statement = one.statement;
+    const bool first = statement.starts_with("exogenous");
+    const std::string lines =
+        "cpu = yes ;\nnds = yes ;\n" + (first ? statement + " ;\n" : std::string(standard)) +
+        (first ? "" : statement + " ;\n") + (statement.find("shock") == 0 ? "" : "shock f = 1 ;\n");
+    const std::string code = with(lines, [] {
+      enini();
+      kgshk();
+      refuseImpossibleShocks({2}, 1, Method::Gragg);
+      uxuist();
+      const Candidates endogenous{closure::exogenous.others(), "endogenous"};
+      cmchss("cumulatively-retained endogenous", endogenous, endogenous.components);
+    });
+    EXPECT_NE(code, "") << statement;
+    std::istringstream all(told);
+    std::string shown, mark, line;
+    while (std::getline(all, line) && line.find("%% S") == std::string::npos)
+      shown = std::exchange(mark, line);
+    EXPECT_TRUE(shown.find(statement.substr(0, statement.find(','))) != std::string::npos) << told;
+    EXPECT_EQ(shown.substr(std::min(mark.find('?'), shown.size())).substr(0, std::string(one.marked).size()),
+              one.marked)
+        << told;
+    EXPECT_THAT(told, HasSubstr("in line " + std::string(first ? "3" : "4") + " of"));
   }
 }
 

@@ -17,7 +17,7 @@ struct NamedArguments {
 
 /// Reads the arguments that begin with the "(" in a word; they may go on in the words after it. All mistakes
 /// are shown before it fails.
-NamedArguments cmgas(const Instruction& statement, std::size_t word);
+NamedArguments cmgas(const Instruction& statement, std::size_t word, bool elementsAllowed = true);
 
 /// An argument as the user wrote it.
 std::string shownArgument(const NamedArguments::Argument& argument);

@@ -25,30 +25,31 @@ bool isDigit(char c) {
 /// The numbers of a list such as "1-3 , 7 9". They may come spread over several words.
 class NumberList {
  public:
-  NumberList(const Instruction& statement, std::size_t word, int variable) : variable_(variable) {
-    for (next_ = word; next_ <= statement.words.size(); ++next_) {
-      const std::string& piece = statement.word(next_);
+  NumberList(const Instruction& statement, std::size_t word, Choice& choice) : choice_(choice), word_(word) {
+    choice.all = false;
+    for (choice.next = word; choice.next <= statement.words.size(); ++choice.next) {
+      const std::string& piece = statement.word(choice.next);
       if (piece.find_first_not_of("0123456789-,") != std::string::npos) break;
       text_ += piece + ' ';
     }
   }
 
-  std::vector<int> read() {
-    std::vector<int> numbers;
-    std::vector<bool> found(static_cast<std::size_t>(rxinc1::ncp(variable_)) + 1);
+  void read() {
+    std::vector<bool> found(static_cast<std::size_t>(rxinc1::ncp(choice_.variable)) + 1);
     while (skipBlanks()) {
       const int first = number(), last = take('-') ? number() : first;
-      if (last < first) refuse(" Input of the form M - N is only accepted if M is less than or equal to N.");
+      if (choice_.outOfRange) return;
+      if (last < first) {
+        refuseNumber(" Input of the form M - N is only accepted if M is less than or equal to N.");
+      }
       for (int n = first; n <= last; ++n) {
-        if (found[static_cast<std::size_t>(n)]) refuse(filled(" Number {} is duplicated.", n));
+        if (found[static_cast<std::size_t>(n)]) refuseNumber(filled(" Number {} is duplicated.", n));
         found[static_cast<std::size_t>(n)] = true;
-        numbers.push_back(n);
+        choice_.components.push_back(n);
       }
       take(',');
     }
-    return numbers;
   }
-  std::size_t next() const { return next_; }
 
  private:
   bool skipBlanks() {
@@ -61,25 +62,24 @@ class NumberList {
     return true;
   }
   int number() {
-    if (!skipBlanks() || !isDigit(text_[at_])) refuse(" Expecting an integer.");
-    const std::size_t end = std::min(text_.find_first_not_of("0123456789", at_), text_.size());
-    const std::string digits = text_.substr(at_, end - at_);
-    const std::optional<int> value = ovctip(digits);
-    if (!value || *value < 1 || *value > rxinc1::ncp(variable_)) {
-      say("\n Component number {} chosen is out of range.\n Variable '{}' only has {} components.", digits,
-          rxinc1::vcnam(variable_), rxinc1::ncp(variable_));
-      fail("E-Unexpected input in non-recovery mode");
+    number_ = skipBlanks() ? at_ : text_.size() - 1;
+    if (!skipBlanks() || !isDigit(text_[at_])) refuseNumber(" Expecting an integer.");
+    at_ = std::min(text_.find_first_not_of("0123456789", at_), text_.size());
+    const std::string digits = text_.substr(number_, at_ - number_);
+    const int value = ovctip(digits).value_or(0);
+    if (!choice_.outOfRange && (value < 1 || value > rxinc1::ncp(choice_.variable))) {
+      choice_.outOfRange = {digits, word_, number_};
     }
-    at_ = end;
-    return *value;
+    return value;
   }
-  [[noreturn]] void refuse(const std::string& why) {
-    say("{}\n{}\n{}", text_, std::string(std::min(at_, text_.size() - 1), ' ') + '?', why);
-    fail("E- can not find components.");
+  /// Shows the number that was read last.
+  [[noreturn]] void refuseNumber(const std::string& why) {
+    reach(word_, number_);
+    refuse("E- can not find components.", "{}", why);
   }
 
-  int variable_;
-  std::size_t next_ = 0, at_ = 0;
+  Choice& choice_;
+  std::size_t word_, at_ = 0, number_ = 0;
   std::string text_;
 };
 
@@ -94,16 +94,14 @@ std::optional<std::vector<int>> positionsOf(const NamedArguments::Argument& argu
   return std::nullopt;
 }
 
-/// The components that the arguments at a word pick, the first argument running fastest.
-std::vector<int> clcmpa(const Instruction& statement, std::size_t word,
-                        const std::vector<NamedArguments::Argument>& arguments, int variable) {
+/// The components that the arguments pick, the first argument running fastest.
+std::vector<int> clcmpa(const std::vector<NamedArguments::Argument>& arguments, int variable) {
   Routine here{"CLCMPA"};
   const int expected = rxinc1::vcnind(variable);
   if (static_cast<int>(arguments.size()) != expected) {
-    cmsep(statement, word);
-    say("\n Expected {} arguments for variable '{}',\n but found {}.", expected, rxinc1::vcnam(variable),
-        arguments.size());
-    fail("E-Unexpected input in non-recovery mode");
+    refuse("E-Unexpected input in non-recovery mode",
+           "\n Expected {} arguments for variable '{}',\n but found {}.", expected, rxinc1::vcnam(variable),
+           arguments.size());
   }
   std::vector<int> components{1};
   int stride = 1;
@@ -112,11 +110,10 @@ std::vector<int> clcmpa(const Instruction& statement, std::size_t word,
     const int set = rxinc1::variableSet(variable, k);
     const auto positions = positionsOf(argument, set);
     if (!positions) {
-      cmsep(statement, word);
-      say("\n Argument number {} of variable '{}' is '{}'.\n  This is not {} of the required set '{}'.", k,
-          rxinc1::vcnam(variable), shownArgument(argument), argument.set == 0 ? "an element" : "a subset",
-          rxinc5::stnm(set));
-      fail("E-Unexpected input in non-recovery mode");
+      refuse("E-Unexpected input in non-recovery mode",
+             "\n Argument number {} of variable '{}' is '{}'.\n  This is not {} of the required set '{}'.", k,
+             rxinc1::vcnam(variable), shownArgument(argument), argument.set == 0 ? "an element" : "a subset",
+             rxinc5::stnm(set));
     }
     std::vector<int> next;
     for (const int position : *positions) {
@@ -128,35 +125,40 @@ std::vector<int> clcmpa(const Instruction& statement, std::size_t word,
   return components;
 }
 
-int existingVariable(const Instruction& statement, std::size_t word, std::string_view name) {
+int existingVariable(std::string_view name) {
   const int variable = variableNamed(name);
   if (variable > 0) return variable;
-  cmsep(statement, word);
-  say(" '{}' is not one of the variables (linear or levels).", name);
-  fail("E-Unknown variable");
+  refuse("E-Unknown variable", " '{}' is not one of the variables (linear or levels).", name);
 }
 
 Choice choiceByArguments(const Instruction& statement, std::size_t word) {
   const std::string& text = statement.word(word);
   const std::size_t open = text.find('(');
   if (open == 0) {
-    cmsep(statement, word);
-    say("\n Variable name expected immediately before '('.\n  (Check that you have not unintentionally left "
+    refuse(
+        "E-No variable name before '('",
+        "\n Variable name expected immediately before '('.\n  (Check that you have not unintentionally left "
         "a \n   space between a variable name and its arguments\n   in the Command file.)");
-    fail("E-No variable name before '('");
   }
   const NamedArguments arguments = cmgas(statement, word);
+  reach(word);
   Choice choice;
-  choice.variable = existingVariable(statement, word, std::string_view(text).substr(0, open));
+  choice.variable = existingVariable(std::string_view(text).substr(0, open));
   choice.all = false;
   choice.byArguments = true;
-  choice.components = clcmpa(statement, word, arguments.list, choice.variable);
+  choice.components = clcmpa(arguments.list, choice.variable);
   for (const auto& argument : arguments.list) {
     if (argument.set > 0) choice.sets.push_back(argument.set);
   }
   choice.word = word;
   choice.next = arguments.next;
   return choice;
+}
+
+/// What became of a variable that the system doesn't have.
+const char* fateOf(int variable) {
+  const char status = rxinc1::vcstat(variable);
+  return status == 'o' ? "omitted" : status == 's' || status == 'b' ? "substituted out" : "";
 }
 
 }  // namespace
@@ -172,19 +174,29 @@ int variableNamed(std::string_view name) {
   return 0;
 }
 
-Choice readChoice(const Instruction& statement, std::size_t word) {
+Choice readAnyChoice(const Instruction& statement, std::size_t word) {
+  reach(word);
   if (statement.word(word).find('(') != std::string::npos) return choiceByArguments(statement, word);
   Choice choice;
-  choice.variable = existingVariable(statement, word, statement.word(word));
+  choice.variable = existingVariable(statement.word(word));
   choice.word = word;
   choice.next = word + 1;
-  if (isDigit(statement.word(word + 1).front())) {
-    NumberList list(statement, word + 1, choice.variable);
-    choice.all = false;
-    choice.components = list.read();
-    choice.next = list.next();
-  }
+  if (isDigit(statement.word(word + 1).front())) NumberList(statement, word + 1, choice).read();
   return choice;
+}
+
+Choice readChoice(const Instruction& statement, std::size_t word) {
+  Choice choice = readAnyChoice(statement, word);
+  if (!choice.outOfRange) return choice;
+  reach(choice.outOfRange->word, choice.outOfRange->letter);
+  refuse("E-Unexpected input in non-recovery mode",
+         "\n Component number {} chosen is out of range.\n Variable '{}' only has {} components.",
+         choice.outOfRange->number, rxinc1::vcnam(choice.variable), rxinc1::ncp(choice.variable));
+}
+
+void tellFate(int variable) {
+  const std::string_view fate = fateOf(variable);
+  if (!fate.empty()) say("  [The model has it, but it was {}, so that it can't be exogenous.]", fate);
 }
 
 void sayComponents(const std::vector<int>& components) {
@@ -209,11 +221,11 @@ namespace {
 
 void tellChosen(const std::string& name, std::vector<int> chosen, int all, std::string_view what) {
   if (static_cast<int>(chosen.size()) == all) {
-    say(" (All components of '{}' chosen to be {}.)", name, what);
+    say(" (All components of '{}' chosen to be\b {}.)", name, what);
   } else if (chosen.empty()) {
-    say(" (Zero components of '{}' have been chosen to be {}.)", name, what);
+    say(" (Zero components of '{}' have been chosen to be\b {}.)", name, what);
   } else {
-    say(" (The following components of '{}' have been chosen to be {} :", name, what);
+    say(" (The following components of '{}' have been chosen to be\b {} :", name, what);
     std::ranges::sort(chosen);
     sayComponents(chosen);
   }
@@ -221,27 +233,29 @@ void tellChosen(const std::string& name, std::vector<int> chosen, int all, std::
 
 }  // namespace
 
-Change cai1v2(const Instruction& statement, const Choice& choice, std::string_view what, Selection& selection,
-              const Selection* among, std::string_view amongWhat) {
+Change cai1v2(const Choice& choice, std::string_view what, Selection& selection, const Selection* among,
+              std::string_view amongWhat) {
   Routine here{"CAI1V2"};
   const int v = choice.variable;
   const std::string& name = rxinc1::vcnam(v);
-  const auto refuse = [&] {
+  reach(choice.word);
+  const auto leaveUnchanged = [&] {
     say(" (No change made to components of '{}'.)", name);
     fail("E-Unexpected input in non-recovery mode");
   };
   if (!selection.offers(v)) {
-    cmsep(statement, choice.word);
+    cmsep();
     say(" '{}' is not one of the variables.", name);
-    refuse();
+    tellFate(v);
+    leaveUnchanged();
   }
   // A subtotal may name variables without shocks.
   const bool needsSome =
       choice.all ? selection.components(v) > 0 && what != "summed over" : !choice.components.empty();
   if (among && among->count(v) == 0 && needsSome) {
-    cmsep(statement, choice.word);
+    cmsep();
     say("\n No components of '{}' are {}.\n Hence none can be chosen to be {}.", name, amongWhat, what);
-    refuse();
+    leaveUnchanged();
   }
 
   std::vector<int> chosen = choice.components;
@@ -252,10 +266,10 @@ Change cai1v2(const Instruction& statement, const Choice& choice, std::string_vi
   }
   for (const int c : chosen) {
     if (!among || among->has(v, c)) continue;
-    cmsep(statement, choice.word);
-    say("\n {} [this is component number {}] is not {}\n  and so it cannot be chosen to be {}.",
+    cmsep();
+    say("\n {} [this is component number {}] is not\b {}\n  and so it cannot be chosen to be {}.",
         kgcvac(Quantity::Variable, v, c), c, amongWhat, what);
-    refuse();
+    leaveUnchanged();
   }
 
   Change change{.chosen = static_cast<int>(chosen.size())};

@@ -45,7 +45,8 @@ class ClosureBuilder {
     if (!modifies) kgcpbc(exogenous_, endogenous_);
   }
 
-  void carryOut(const Instruction& statement) {
+  void carryOut(const Instruction& given) {
+    const Instruction statement = takeUpList(given);
     const std::string& keyword = statement.word(1);
     if (keyword == "swap") {
       encksw(statement);
@@ -61,7 +62,7 @@ class ClosureBuilder {
   void giveStatus(const Instruction& statement, bool outside);
   void giveRest(bool outside);
   void encksw(const Instruction& statement);
-  void checkSide(const Instruction& statement, const Choice& side, const char* name, char expected) const;
+  void checkSide(const Choice& side, const char* name, char expected) const;
   char status(int v, int c) const { return exogenous_.has(v, c) ? 'x' : endogenous_.has(v, c) ? 'n' : 'u'; }
   void setStatus(int v, int c, char to) {
     exogenous_.set(v, c, to == 'x');
@@ -89,11 +90,10 @@ void ClosureBuilder::giveStatus(const Instruction& statement, bool outside) {
       choice = readChoice(statement, word);
     }
     word = choice.next;
-    if (cai1v2(statement, choice, what, to).already > 0 && !modifies_) {
-      cmsep(statement, choice.word);
-      say("\n %% Some components of '{}' have been specified more than once.",
-          rxinc1::vcnam(choice.variable));
-      fail("E-NOTNEW > 0 after CHAI1V called.");
+    if (cai1v2(choice, what, to).already > 0 && !modifies_) {
+      refuse("E-NOTNEW > 0 after CHAI1V called.",
+             "\n %% Some components of '{}' have been specified more than once.",
+             rxinc1::vcnam(choice.variable));
     }
     for (int c = 1; c <= to.components(choice.variable); ++c) {
       if (to.has(choice.variable, c)) from.set(choice.variable, c, false);
@@ -111,10 +111,11 @@ void ClosureBuilder::giveRest(bool outside) {
 
 /// One side of a swap, with the numbers of all its components.
 Choice swapSide(const Instruction& statement, std::size_t word, const Selection& closure) {
-  Choice side = readChoice(statement, word);
+  Choice side = readAnyChoice(statement, word);
   if (!closure.offers(side.variable)) {
-    cmsep(statement, word);
+    cmsep();
     say("\n There is no variable called '{}'.", rxinc1::vcnam(side.variable));
+    tellFate(side.variable);
     fail("E-Swap failed");
   }
   if (!side.all) return side;
@@ -130,51 +131,64 @@ void ClosureBuilder::encksw(const Instruction& statement) {
   const Choice right = swapSide(statement, left.next + 1, exogenous_);
   expectWord(statement, right.next, ";");
   const std::string &leftName = rxinc1::vcnam(left.variable), &rightName = rxinc1::vcnam(right.variable);
+  for (const Choice* side : {&left, &right}) {
+    if (!side->outOfRange) continue;
+    reach(side->outOfRange->word, side->outOfRange->letter);
+    refuse(
+        "E-Swap failed",
+        "\n Swap of components of variables '{}'\n and '{}' failed because:\n Component {} is not in range of "
+        "valid components for {}.",
+        leftName, rightName, side->outOfRange->number, rxinc1::vcnam(side->variable));
+  }
   const std::size_t size = left.components.size();
   if (size != right.components.size()) {
-    cmsep(statement, right.word);
-    say("\n Number of components to be swapped between '{}'\n"
-        "  and '{}' not compatible.\n This is because the number of swap components ({}) on the left hand "
-        "side\n is not equal to the number ({}) on the right hand side.",
-        leftName, rightName, size, right.components.size());
-    fail("E-Swap failed");
+    reach(right.word);
+    refuse("E-Swap failed",
+           "\n Number of components to be swapped between '{}'\n"
+           "  and '{}' not compatible.\n This is because the number of swap components ({}) on the left hand "
+           "side\n is not equal to the number ({}) on the right hand side.",
+           leftName, rightName, size, right.components.size());
   }
   const char leftStatus = size == 0 ? 'x' : status(left.variable, left.components.front());
   const char rightStatus = leftStatus == 'x' ? 'n' : 'x';
-  checkSide(statement, left, "LHS", leftStatus);
-  checkSide(statement, right, "RHS", rightStatus);
+  checkSide(left, "LHS", leftStatus);
+  checkSide(right, "RHS", rightStatus);
   for (const int c : left.components) setStatus(left.variable, c, rightStatus);
   for (const int c : right.components) setStatus(right.variable, c, leftStatus);
   say(" (Swapped {} component(s) of '{}' and '{}'.)", size, leftName, rightName);
 }
 
 /// Fails unless all components of one side of a swap have the status that they need.
-void ClosureBuilder::checkSide(const Instruction& statement, const Choice& side, const char* name,
-                               char expected) const {
+void ClosureBuilder::checkSide(const Choice& side, const char* name, char expected) const {
   const int v = side.variable;
+  reach(side.word);
   const auto shown = [v](int c) {
     return filled("{} [this is component number {}]", kgcvac(Quantity::Variable, v, c), c);
   };
+  constexpr std::string_view code = "E-Swap failed";
   for (const int c : side.components) {
     const char found = status(v, c);
     if (found == expected && found != 'u') continue;
-    cmsep(statement, side.word);
     if (found == 'u') {
+      cmsep();
       say("\n {} on the {} of the swap\n  statement has not been specified as exogenous or endogenous.\n  "
           "[Remember that the order of exog/endog/swap statements is important.]",
           shown(c), name);
       ovmanref::manreftt("ovd3.5.2.4");
-    } else if (std::string_view(name) == "LHS") {
-      say("\n {} and\n  {} on the LHS side of the swap\n  statement are of different exogenous/endogenous "
-          "types.\n   [First is {} while the second is {}.]",
-          shown(side.components.front()), shown(c), statusName(expected), statusName(found));
-    } else {
-      say("\n {} on the RHS side of the\n  swap statement is of the SAME exogenous/endogenous type as all\n  "
-          "components on the LHS of the swap statement, namely {}.\n  [Those on RHS should be of opposite "
-          "type from those on LHS.]",
-          shown(c), statusName(found));
+      fail(code);
     }
-    fail("E-Swap failed");
+    if (std::string_view(name) == "LHS") {
+      refuse(code,
+             "\n {} and\n  {} on the LHS side of the swap\n  statement are of different exogenous/endogenous "
+             "types.\n   [First is {} while the second is {}.]",
+             shown(side.components.front()), shown(c), statusName(expected), statusName(found));
+    }
+    refuse(
+        code,
+        "\n {} on the RHS side of the\n  swap statement is of the SAME exogenous/endogenous type as all\n  "
+        "components on the LHS of the swap statement, namely {}.\n  [Those on RHS should be of opposite "
+        "type from those on LHS.]",
+        shown(c), statusName(found));
   }
 }
 
@@ -241,23 +255,23 @@ constexpr OldClosureForm oldClosureForms[] = {{"use lu file", 2, 4, false, true}
 
 /// Refuses statements that can't stand beside one that has been taken.
 void checkAlone(const OldClosureForm& form) {
-  if (isGiven(form.phrase)) {
-    say("%% Found more than one command beginning with \n '{}'\n This should not happen.", form.phrase);
-    fail("E-Repeated command not allowed here");
+  if (cmgnck(form.phrase)) {
+    refuse("E-Repeated command not allowed here",
+           "%% Found more than one command beginning with \n '{}'\n This should not happen.", form.phrase);
   }
   const auto* const other = std::ranges::find_if(oldClosureForms, isGiven, &OldClosureForm::phrase);
   if (other != std::end(oldClosureForms)) {
-    say(" %% Error in command file syntax \n '{}' cannot be used with '{}'.\n"
-        " A closure can be taken from one file only.",
-        form.phrase, other->phrase);
-    fail("E-Error in command file input");
+    refuse("E-Error in command file input",
+           " %% Error in command file syntax \n '{}' cannot be used with '{}'.\n"
+           " A closure can be taken from one file only.",
+           form.phrase, other->phrase);
   }
   if (form.modifies || !(isGiven("exogenous") || isGiven("endogenous") || isGiven("swap"))) return;
-  say(" %% Error in command file syntax \n '{}' cannot be used with statements: \n"
-      "  'exogenous...' 'endogenous...' 'swap...'\n To modify a existing closure, the statement is :\n"
-      "  'modify closure from .....'",
-      form.phrase);
-  fail("E-Error in command file input");
+  refuse("E-Error in command file input",
+         " %% Error in command file syntax \n '{}' cannot be used with statements: \n"
+         "  'exogenous...' 'endogenous...' 'swap...'\n To modify a existing closure, the statement is :\n"
+         "  'modify closure from .....'",
+         form.phrase);
 }
 
 Selection closureOf(const OldClosureForm& form, const Instruction& statement) {
@@ -285,8 +299,7 @@ const OldClosureForm* takeOldClosure() {
     const Instruction* const statement = cmgnck(form.phrase);
     if (!statement) continue;
     if (form.withPivots && setup::options.solving.transpose) {
-      say("\n Cannot use LU file here. Can only take closure from it.");
-      fail("E-Cannot use LU file");
+      refuse("E-Cannot use LU file", "\n Cannot use LU file here. Can only take closure from it.");
     }
     checkAlone(form);
     closure::exogenous = closureOf(form, *statement);

@@ -47,16 +47,14 @@ void nameNewLuFile() {
   if (!wanted) return;
   const Options& options = setup::options;
   if (isGiven("use lu file")) {
-    say("\n Cannot save an LU file when are using one.");
-    fail("E-Cannot save LU file if using one");
+    refuse("E-Cannot save LU file if using one", "\n Cannot save an LU file when are using one.");
   }
   if (!options.simulation || options.closureAnalysis != ClosureAnalysis::None) {
-    say("\n Cannot save an LU file when are not doing a simulation.");
-    fail("E-Cannot save LU file when no sim");
+    refuse("E-Cannot save LU file when no sim", "\n Cannot save an LU file when are not doing a simulation.");
   }
   if (options.solving.transpose) {
-    say("\n Cannot save an LU file when are LU decomposing transpose of LHS Matrix.");
-    fail("E-Cannot save LU file when LU decompose transpose");
+    refuse("E-Cannot save LU file when LU decompose transpose",
+           "\n Cannot save an LU file when are LU decomposing transpose of LHS Matrix.");
   }
   const std::string name = withSuffix(fileNameIn(*wanted, ovsuf("lu")), ovsuf("lu"));
   enterFile(FileUse::Written, "the new LU file", name);
@@ -73,9 +71,9 @@ void nameNewEnvironment() {
   for (const Instruction& statement : ovcm::statements) {
     if (statement.word(1) != "modify" || !sameName(statement.word(4), "environment")) continue;
     if (!isSameFile(fullName(statement.word(6)), name)) continue;
-    say("\n %% Cannot save a new Environment file with same name as "
-        "the old Environment file being modified.");
-    fail("E-Modify/Save Environment file must not have same name");
+    refuse("E-Modify/Save Environment file must not have same name",
+           "\n %% Cannot save a new Environment file with same name as "
+           "the old Environment file being modified.");
   }
   enterFile(FileUse::Written, "the new Environment file", name);
   closure::newEnvironment = name;

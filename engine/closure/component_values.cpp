@@ -4,33 +4,88 @@
 
 #include "dataio/text_array.h"
 #include "registry/rxinc1.h"
-#include "support/failure.h"
-#include "support/messages.h"
 #include "support/names.h"
+#include "support/text_file.h"
 
 namespace {
 
-/// What stands in quotes after a keyword: header "TARF". Nothing without the keyword, else moves on behind
-/// it.
-std::string textAfter(const Instruction& statement, std::string_view keyword, std::size_t longest,
-                      std::size_t& word) {
+/// The word behind a keyword, which may be written without a blank: header "TARF", header"TARF". Empty
+/// without the keyword, else the next word is the one after it.
+std::string wordAfter(const Instruction& statement, std::string_view keyword, std::size_t& word) {
+  reach(word);
   std::string_view text = statement.word(word);
   if (!sameName(text.substr(0, keyword.size()), keyword)) return {};
   text.remove_prefix(keyword.size());
-  if (text.empty()) text = statement.word(++word);
-  const std::string_view inside = withoutQuotes(text);
-  if (inside.size() == text.size()) {
-    cmsep(statement, word);
-    say("\n %% Expected {} to be specified between \"\" but\n found {}", keyword, text);
-    fail(filled("E-Unexpected {}", keyword));
-  }
-  if (inside.size() > longest) {
-    cmsep(statement, word);
-    say("\n %% {}s are restricted to {} characters but found\n {} '{}'.", keyword, longest, keyword, inside);
-    fail(filled("E-{} is too long", keyword));
+  if (text.empty()) {
+    reach(++word);
+    text = statement.word(word);
   }
   ++word;
-  return std::string(inside);
+  return std::string(text);
+}
+
+/// What messages say of a file with values.
+struct FileTexts {
+  std::string_view name, notOpened, notRead;
+};
+constexpr FileTexts shockFile{"shock file", "E-Shock file not opened",
+                              "E-Error reading shocks (text file case)"};
+constexpr FileTexts closureFile{"closure values file", "E-Closure values file not opened",
+                                "E-Error reading closure values file"};
+
+har::Reals readText(const std::string& name, const FileTexts& texts) {
+  if (!isText(name)) {
+    say("\n %% '{}' isn't a text file. Values on a Header Array file are found by\n  their header, as in\b file {} "
+        "header \"XXXX\" .",
+        name, name);
+    fail(texts.notOpened);
+  }
+  TextFile file;
+  if (!file.open(name, TextFile::Mode::Read)) fail(texts.notOpened);
+  TextArray array;
+  if (!failureOf([&] { array = readTextArray(file, 'r'); }).empty()) fail(texts.notRead);
+  return {array.sizes, std::move(array.reals)};
+}
+
+/// The values of one statement: those at a header of a Header Array file, or of a text file.
+har::Reals read(const FileReference& reference, OpenFile& open, const FileTexts& texts) {
+  if (reference.header.empty()) return readText(reference.file, texts);
+  if (!open || open->path() != reference.file) {
+    open.reset();
+    if (!failureOf([&] { open.emplace(reference.file); }).empty()) fail(texts.notOpened);
+  }
+  if (!open->has(reference.header)) {
+    say(" Header \"{}\" not found on {}\n \"{}\"", reference.header, texts.name, reference.file);
+    fail(filled("E - Header not found on {}", texts.name));
+  }
+  if (reference.slice.empty()) return open->reals(reference.header);
+  har::Slice slice = open->slice(reference.header, reference.slice);
+  if (slice.problem.empty()) return std::move(slice.values);
+  say("{}", slice.problem);
+  fail("E - error reading slice of header array");
+}
+
+/// Where a closure statement finds the values that choose components.
+FileReference closureReference(const Instruction& statement, std::size_t word) {
+  FileReference reference{fileNameAt(statement, word), {}, {}, word + 1};
+  const std::string header = wordAfter(statement, "header", reference.next);
+  if (header.empty()) {
+    if (const std::string& found = statement.word(reference.next); found != ";") {
+      refuse("E-Expected \"header\" or \";\"", "\n %% Expected \"header\" or \";\" but found \"{}\".", found);
+    }
+    return reference;
+  }
+  reference.header = withoutQuotes(header);
+  if (reference.header.size() == header.size()) {
+    refuse("E-Unexpected header", "\n %% Expected header to be specified between \"\" but\n found {}",
+           header);
+  }
+  if (reference.header.size() > 4) {
+    refuse("E-Header is too long", "\n %% Headers are restricted to 4 characters but found\n header '{}'.",
+           reference.header);
+  }
+  expectWord(statement, reference.next, ";");
+  return reference;
 }
 
 }  // namespace
@@ -38,24 +93,21 @@ std::string textAfter(const Instruction& statement, std::string_view keyword, st
 FileReference readFileReference(const Instruction& statement, std::size_t word) {
   expectWord(statement, word, "file");
   FileReference reference{fileNameAt(statement, word + 1), {}, {}, word + 2};
-  reference.header = textAfter(statement, "header", 4, reference.next);
-  if (!reference.header.empty()) reference.slice = textAfter(statement, "slice", 12, reference.next);
+  const auto take = [&](std::string_view keyword, std::string_view what, std::size_t longest) {
+    const std::string found = wordAfter(statement, keyword, reference.next);
+    const std::string name(withoutQuotes(found));
+    if (!found.empty() && (name.size() == found.size() || name.size() > longest)) {
+      refuse("E - Syntax error reading CMF shock statement", " Incorrect syntax for {} [{}]", what, found);
+    }
+    return name;
+  };
+  reference.header = take("header", "header name", 4);
+  if (!reference.header.empty()) reference.slice = take("slice", "slice element name", 12);
   return reference;
 }
 
-har::Reals valuesOnFile(const FileReference& reference) {
-  if (reference.header.empty()) {
-    TextFile file;
-    if (!file.open(reference.file, TextFile::Mode::Read)) fail("E-File of values not opened");
-    TextArray array = readTextArray(file, 'r');
-    return {array.sizes, std::move(array.reals)};
-  }
-  har::Reader file(reference.file);
-  if (reference.slice.empty()) return file.reals(reference.header);
-  har::Slice slice = file.slice(reference.header, reference.slice);
-  if (slice.problem.empty()) return std::move(slice.values);
-  say("{}", slice.problem);
-  fail("E - error reading slice of header array");
+har::Reals valuesOnFile(const FileReference& reference, OpenFile& open) {
+  return forStatement([&] { return read(reference, open, shockFile); });
 }
 
 Choice choiceByValues(const Instruction& statement, std::size_t word) {
@@ -63,30 +115,30 @@ Choice choiceByValues(const Instruction& statement, std::size_t word) {
   choice.word = word;
   choice.all = false;
   choice.variable = variableNamed(statement.word(word));
+  reach(word);
   if (choice.variable == 0) {
-    cmsep(statement, word);
-    say(" \n %% Unknown variable '{}'.", statement.word(word));
-    fail("E-Unknown variable");
+    refuse("E-Unknown variable", " \n %% Unknown variable '{}'.", statement.word(word));
   }
   const std::string test = lowerCase(statement.word(word + 2));
   if (test != "zero" && test != "nonzero" && test != "positive" && test != "negative") {
-    cmsep(statement, word + 2);
-    say("\n %% Expected 'zero', 'nonzero', 'positive' or\n   'negative' but found '{}'.",
-        statement.word(word + 2));
-    fail("E-Expected zero/nonzero etc");
+    reach(word + 2);
+    refuse("E-Expected zero/nonzero etc",
+           "\n %% Expected 'zero', 'nonzero', 'positive' or\n   'negative' but found '{}'.",
+           statement.word(word + 2));
   }
   expectWord(statement, word + 3, "value");
   expectWord(statement, word + 4, "on");
-  const FileReference reference = readFileReference(statement, word + 5);
+  expectWord(statement, word + 5, "file");
+  const FileReference reference = closureReference(statement, word + 6);
   choice.next = reference.next;
-  expectWord(statement, choice.next, ";");
 
-  const std::vector<float> values = valuesOnFile(reference).values;
+  reach(word + 6);
+  OpenFile file;
+  const std::vector<float> values = forStatement([&] { return read(reference, file, closureFile).values; });
   const int components = rxinc1::ncp(choice.variable);
   if (static_cast<int>(values.size()) != components) {
-    cmsep(statement, word);
-    say("\n Expected {} values but found {}.", components, values.size());
-    fail("E-Unexpected amount of data on closure values file");
+    refuse("E-Unexpected amount of data on closure values file", "\n Expected {} values but found {}.",
+           components, values.size());
   }
   for (int c = 1; c <= components; ++c) {
     const float value = values[static_cast<std::size_t>(c - 1)];

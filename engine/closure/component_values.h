@@ -2,6 +2,7 @@
 // Values on a file that a Command-file statement refers to, one for each component of a variable:
 // ... file shocks.har header "TARF" slice "wheat" ;
 
+#include <optional>
 #include <vector>
 
 #include "closure/choice.h"
@@ -14,10 +15,15 @@ struct FileReference {
   std::string slice;     ///< only the values at this element of one of the array's sets
   std::size_t next = 0;  ///< first word after it
 };
+
+/// Where a shock statement finds its values.
 FileReference readFileReference(const Instruction& statement, std::size_t word);
 
-/// The values there, in the order of components.
-har::Reals valuesOnFile(const FileReference& reference);
+/// The Header Array file of the statement before, which the next one may name again.
+using OpenFile = std::optional<har::Reader>;
+
+/// The values of a shock statement, in the order of components.
+har::Reals valuesOnFile(const FileReference& reference, OpenFile& open);
 
 /// x = zero|nonzero|positive|negative value on file ...: the components whose values are so.
 Choice choiceByValues(const Instruction& statement, std::size_t word);

@@ -3,6 +3,7 @@
 
 #include "closure/retained.h"
 
+#include "closure/arguments.h"
 #include "closure/choice.h"
 #include "registry/rxinc1.h"
 #include "registry/rxinc5.h"
@@ -26,6 +27,7 @@ class ComponentChooser {
   }
   /// Takes in one item of a list, and answers which word follows it.
   std::size_t readItem(const Instruction& statement, std::size_t word) {
+    reach(word);
     const char first = statement.word(word).front();
     return first == '%'   ? carryOut(statement, word)
            : first == '(' ? chooseBySets(statement, word)
@@ -42,43 +44,31 @@ class ComponentChooser {
     } else if (sameName(command, "%none")) {
       chosen_ = Selection(candidates_.components.variables());
     } else if (sameName(command, "%macro") || sameName(command, "%scalar")) {
-      if (!chooseWhere(statement, word, {})) {
-        say("\n There are no macro variables available for selection.");
-        fail("E-No macros chosen");
+      if (!chooseWhere(word, {})) {
+        refuse("E-No macros chosen", "\n There are no macro variables available for selection.");
       }
     } else {
-      cmsep(statement, word);
-      say("\n Unknown % command '{}',.", command);
-      fail("E-Unknown % command");
+      refuse("E-Unknown % command", "\n Unknown % command '{}',.", command);
     }
     return word + 1;
   }
 
   /// (COM,IND): all variables with just these arguments.
   std::size_t chooseBySets(const Instruction& statement, std::size_t word) {
-    std::string text = statement.word(word);
-    std::size_t next = word + 1;
-    while (text.back() != ')' && next < statement.words.size()) text += statement.word(next++);
+    const NamedArguments arguments = cmgas(statement, word, false);
     std::vector<int> sets;
-    std::string_view rest = std::string_view(text).substr(1);
-    for (std::string_view name = nextWord(rest, ",)"); name != ")"; name = nextWord(rest, ",)")) {
-      if (name == ",") continue;
-      const int set = rxinc5::setNumber(name);
-      if (set == 0) {
-        cmsep(statement, word);
-        say("Unknown set name '{}'.", name);
-        fail("E-None chosen from set specification");
-      }
-      sets.push_back(set);
+    std::string text;
+    for (const NamedArguments::Argument& argument : arguments.list) {
+      sets.push_back(argument.set);
+      text += (text.empty() ? '(' : ',') + shownArgument(argument);
     }
-    if (!chooseWhere(statement, word, sets)) {
-      say("\n There are no variables of the form\n '{}'\n available for selection.", text);
-      fail("E-None chosen from set specification");
-    }
-    return next;
+    if (chooseWhere(word, sets)) return arguments.next;
+    reach(word);
+    refuse("E-None chosen from set specification",
+           "\n There are no variables of the form\n '{})'\n available for selection.", text);
   }
 
-  bool chooseWhere(const Instruction& statement, std::size_t word, const std::vector<int>& sets) {
+  bool chooseWhere(std::size_t word, const std::vector<int>& sets) {
     bool any = false;
     for (const int v : chosen_.variables()) {
       bool fits = rxinc1::vcnind(v) == static_cast<int>(sets.size()) && candidates_.components.count(v) > 0;
@@ -89,7 +79,7 @@ class ComponentChooser {
       Choice choice;
       choice.variable = v;
       choice.word = word;
-      choose(statement, choice);
+      choose(choice);
       any = true;
     }
     return any;
@@ -97,16 +87,16 @@ class ComponentChooser {
 
   std::size_t chooseByName(const Instruction& statement, std::size_t word) {
     const Choice choice = readChoice(statement, word);
-    if (choose(statement, choice).already > 0) {
-      cmsep(statement, word);
-      say("\n Some components of '{}' have been specified more than once.", rxinc1::vcnam(choice.variable));
-      fail("E-NOTNEW > 0 after CHAI1V called.");
+    if (choose(choice).already > 0) {
+      refuse("E-NOTNEW > 0 after CHAI1V called.",
+             "\n Some components of '{}' have been specified more than once.",
+             rxinc1::vcnam(choice.variable));
     }
     return choice.next;
   }
 
-  Change choose(const Instruction& statement, const Choice& choice) {
-    return cai1v2(statement, choice, what_, chosen_, &candidates_.components, candidates_.what);
+  Change choose(const Choice& choice) {
+    return cai1v2(choice, what_, chosen_, &candidates_.components, candidates_.what);
   }
 
   std::string_view what_;
@@ -125,8 +115,10 @@ Selection cmchss(std::string_view purpose, const Candidates& candidates, const S
   const auto statements = takeAll({purpose});
   ComponentChooser chooser(purpose, candidates);
   if (statements.empty()) chooser.chosen() = otherwise;
-  for (const Instruction* statement : statements)
-    expectWord(*statement, chooser.read(*statement, wordsOf(purpose).size() + 1), ";");
+  for (const Instruction* statement : statements) {
+    const Instruction list = takeUpList(*statement);
+    expectWord(list, chooser.read(list, wordsOf(purpose).size() + 1), ";");
+  }
   tellTotal(purpose, chooser.chosen());
   return std::move(chooser.chosen());
 }
@@ -138,17 +130,19 @@ Selection chosenComponents(const Instruction& list, std::size_t& word, std::stri
   return std::move(chooser.chosen());
 }
 
-DescribedChoice cmchss(const Instruction& subtotal, const Candidates& candidates) {
+DescribedChoice cmchss(const Instruction& statement, const Candidates& candidates) {
   Routine here{"CMCHSS"};
   constexpr std::string_view what = "summed over";
   ComponentChooser chooser(what, candidates);
-  const std::size_t end = chooser.read(subtotal, 2) + 1;
-  std::string description = subtotal.textFrom(end);
+  const Instruction subtotal = takeUpList(statement);
+  const std::size_t end = chooser.read(subtotal, 2);
+  expectWord(subtotal, end, "=");
+  std::string description = subtotal.textFrom(end + 1);
   if (description.size() > longestDescription) {
-    cmsep(subtotal, end);
-    say("\n Subtotal description is too long.\n  (Subtotal descriptions cannot exceed {} characters.)",
-        longestDescription);
-    fail("E-Subtotal too long");
+    reach(end + 1);
+    refuse("E-Subtotal too long",
+           "\n Subtotal description is too long.\n  (Subtotal descriptions cannot exceed {} characters.)",
+           longestDescription);
   }
   say(" (Subtotal description is\b '{}'.)", description);
   tellTotal(what, chooser.chosen());

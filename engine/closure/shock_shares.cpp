@@ -2,10 +2,13 @@
 
 #include "closure/shock_shares.h"
 
+#include <algorithm>
 #include <cmath>
+#include <optional>
 
 #include "registry/components.h"
 #include "registry/rxinc1.h"
+#include "setup/command_file.h"
 #include "support/failure.h"
 #include "support/manual/references.h"
 #include "support/messages.h"
@@ -36,33 +39,49 @@ std::vector<float> kgpshk(const ShockShare& share) {
 
 namespace {
 
-/// Whether a percentage-change shock brings a level to exactly zero before a step that must go on from there.
-void refuseZeroLevel(const Shock& shock, int steps, int subintervals, Method method) {
-  const int passes = passesOf(method, steps);
+/// Where a level would be zero before a pass that must go on from there.
+struct ZeroLevel {
+  int subinterval, passes;  ///< so many have been done in the subinterval
+};
+std::optional<ZeroLevel> zeroLevel(float shock, int steps, int subintervals, Method method) {
+  const int passes = method == Method::Gragg ? steps + 1 : steps;
   for (int subinterval = 1; subinterval <= subintervals; ++subinterval) {
     for (int done = subinterval > 1 ? 0 : 1; done < passes; ++done) {
       const double all = static_cast<double>(steps) * subintervals;
-      if (((subinterval - 1.0) * steps + done) * shock.value + 100 * all != 0) continue;
-      say("\n The shock of {} per cent to {}\n  would result in that variable being exactly zero (in",
-          shock.value, kgcvac(Quantity::Variable, shock.variable, shock.component));
-      if (subintervals > 1) {
-        say("  levels) during subinterval number {},\n  after {} passes of the {}-pass simulation.",
-            subinterval, done, passes);
-      } else {
-        say("  levels) after {} passes of the {}-pass simulation.", done, passes);
-      }
-      say(" This would make it impossible to assign a shock to this\n  percentage-change variable on pass "
-          "number {}.\n To rectify this, either change the number of passes\n  in this simulation or change "
-          "the shock slightly.",
-          done + 1);
-      if (done == steps) {
-        say("\n You may be able to apply this shock if you use the\n"
-            "  midpoint method rather than Gragg's method.");
-        ovmanref::manreftt("ovd3.12.2");
-      }
-      fail("E-Will not be able to partition shock");
+      if (((subinterval - 1.0) * steps + done) * shock + 100 * all == 0) return ZeroLevel{subinterval, done};
     }
   }
+  return std::nullopt;
+}
+
+/// Shows the statement that gave a shock.
+void showStatement(const Shock& shock) {
+  if (shock.statement == 0) return;
+  takeUp(shock.statement);
+  reach(2);
+  cmsep();
+}
+
+void refuseZeroLevel(const Shock& shock, const ZeroLevel& zero, int steps, bool severalSubintervals,
+                     bool midpointWorks) {
+  showStatement(shock);
+  say("\n The shock of {} per cent to {}\n  would result in that variable being exactly zero (in",
+      shock.value, kgcvac(Quantity::Variable, shock.variable, shock.component));
+  if (severalSubintervals) {
+    say("  levels) during subinterval number {},\n  after {} passes of the {}-pass simulation.",
+        zero.subinterval, zero.passes, steps);
+  } else {
+    say("  levels) after {} passes of the {}-pass simulation.", zero.passes, steps);
+  }
+  say(" This would make it impossible to assign a shock to this\n  percentage-change variable on pass "
+      "number {}.\n To rectify this, either change the number of passes\n  in this simulation or change "
+      "the shock slightly.",
+      zero.passes + 1);
+  if (midpointWorks) {
+    say("\n You may be able to apply this shock if you use the\n  midpoint method rather than Gragg's method.");
+    ovmanref::manreftt("ovd3.12.2");
+  }
+  fail("E-Will not be able to partition shock");
 }
 
 /// Gragg's last step starts from where the whole shock leads: next to a level of zero it would be huge.
@@ -70,6 +89,7 @@ void refuseHugeLastStep(const Shock& shock, int steps, int subintervals) {
   const double all = static_cast<double>(steps) * subintervals;
   const auto last = static_cast<float>(100 / all / ((shock.value + 100.0) / 100));
   if (std::abs(last) < 200'000) return;
+  showStatement(shock);
   say("\n %% The shock of {} per cent to {}\n  would result in that variable being very close to zero\n  (in "
       "levels) prior to the last Gragg step in subinterval number {}.",
       shock.value, kgcvac(Quantity::Variable, shock.variable, shock.component), subintervals);
@@ -90,12 +110,16 @@ void refuseImpossibleShocks(const std::vector<int>& steps, int subintervals, Met
   Routine here{"KGPSHK"};
   for (const Shock& shock : closure::shocks) {
     if (rxinc1::vctp(shock.variable) != 'p') continue;
+    const auto zeroWith = [&](Method used) {
+      return [&, used](int n) { return zeroLevel(shock.value, n, subintervals, used).has_value(); };
+    };
     for (const int n : steps) {
-      if (shock.value <= -100) {
-        refuseZeroLevel(shock, n, subintervals, method);
-      } else if (shock.value < -99.9f && method == Method::Gragg) {
-        refuseHugeLastStep(shock, n, subintervals);
+      if (const auto zero = zeroLevel(shock.value, n, subintervals, method)) {
+        refuseZeroLevel(shock, *zero, n, subintervals > 1,
+                        method == Method::Gragg && std::ranges::none_of(steps, zeroWith(Method::Midpoint)));
       }
+      if (shock.value > -100 && shock.value < -99.9f && method == Method::Gragg)
+        refuseHugeLastStep(shock, n, subintervals);
     }
   }
 }

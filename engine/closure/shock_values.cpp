@@ -26,9 +26,9 @@ std::vector<float> uniform(const ValuePart& part) {
   const std::string& word = part.statement.word(part.word + 1);
   const auto value = ovchtr(word);
   if (!value) {
-    cmsep(part.statement, part.word + 1);
-    say("\n %% Expected a real number but found \"{}\".", word);
-    fail("E-problem converting string to real in shock command [1]");
+    reach(part.word + 1);
+    refuse("E-problem converting string to real in shock command [1]",
+           "\n %% Expected a real number but found \"{}\".", word);
   }
   expectWord(part.statement, part.word + 2, ";");
   return std::vector<float>(part.expected, *value);
@@ -43,22 +43,23 @@ std::vector<float> listed(const ValuePart& part) {
   for (; statement.word(word) != ";"; ++word) {
     const RepeatedReal item = ovctmr(statement.word(word));
     if (!item.ok) {
-      cmsep(statement, word);
-      say("\n Shock value input \"{}\" not as expected. [Error mesage is:\n    {}]", statement.word(word),
-          item.message);
-      fail("E-problem converting string to real(s) in shock command [2]");
+      reach(word);
+      refuse("E-problem converting string to real(s) in shock command [2]",
+             "\n Shock value input \"{}\" not as expected. [Error mesage is:\n    {}]", statement.word(word),
+             item.message);
     }
     const std::size_t found = values.size() + static_cast<std::size_t>(item.repeat);
     if (found > part.expected) {
-      cmsep(statement, word);
-      say("\n Expected to find {} shock values for '{}', \nbut found at least {}.", part.expected, name,
-          found);
-      fail("E-Too many shock values");
+      reach(word);
+      refuse("E-Too many shock values",
+             "\n Expected to find {} shock values for '{}', \nbut found at least {}.", part.expected, name,
+             found);
     }
     values.resize(found, item.value);
   }
   if (values.size() == part.expected) return values;
-  cmsep(statement, word);
+  reach(word);
+  cmsep();
   say("\n Expected to find {} shock values for '{}',\n but found only {}.", part.expected, name,
       values.size());
   if (values.size() == 1) {
@@ -82,16 +83,22 @@ std::string product(const std::vector<int>& sizes) {
   return text;
 }
 
+/// Where the values of a statement were found, for messages.
+std::string placeOf(const FileReference& reference) {
+  if (reference.header.empty()) return filled("on shock file\b \"{}\"", reference.file);
+  const std::string header = filled("at header \"{}\"", reference.header);
+  if (reference.slice.empty()) return filled("{} on file\b \"{}\"", header, reference.file);
+  return filled("in slice \"{}\" {}\n    on file \"{}\"", reference.slice, header, reference.file);
+}
+
 std::vector<float> onFile(const ValuePart& part) {
   const FileReference reference = readFileReference(part.statement, part.word);
   expectWord(part.statement, reference.next, ";");
-  har::Reals found = valuesOnFile(reference);
-  const char* const what = reference.slice.empty() ? "data" : "slice";
+  reach(part.word + 1);
+  har::Reals found = valuesOnFile(reference, part.file);
   if (found.values.size() != part.expected) {
-    cmsep(part.statement, part.word);
-    say("\n Expected {} values in {} on file\b \"{}\" but found {}.", part.expected, what, reference.file,
-        found.values.size());
-    fail("E-Error reading shocks");
+    refuse("E-Error reading shocks", "\n Expected {} values {} but found {}.", part.expected,
+           placeOf(reference), found.values.size());
   }
   // Values for a whole variable must have its shape too.
   const int v = part.choice.variable;
@@ -99,8 +106,9 @@ std::vector<float> onFile(const ValuePart& part) {
                          wanted = largerThanOne(argumentSizes(Quantity::Variable, v));
   const bool whole = static_cast<int>(part.expected) == rxinc1::ncp(v);
   if (!whole || sizes.size() < 2 || sizes == wanted) return std::move(found.values);
-  cmsep(part.statement, part.word);
-  say("\n Expecting {} of size {} but found\n  size {}.", what, product(wanted), product(sizes));
+  cmsep();
+  say("\n Expecting {} of size {} but found\n  size {}.", reference.slice.empty() ? "data" : "slice",
+      product(wanted), product(sizes));
   ovmanref::manreftt("ovd3.5.8");
   fail("E-Error reading shocks");
 }
@@ -111,9 +119,11 @@ class CoefficientValues {
   explicit CoefficientValues(const ValuePart& part) : part_(part), word_(part.word + 1) {}
 
   std::vector<float> read() {
+    reach(word_);
     findCoefficient();
     const bool withArguments = part_.statement.word(word_).find('(') != std::string::npos;
     const std::size_t next = withArguments ? readArguments() : word_ + 1;
+    reach(word_);
     matchVariable();
     expectWord(part_.statement, next, ";");
     return withArguments ? kgcuvtv(Quantity::Coefficient, number_,
@@ -122,15 +132,6 @@ class CoefficientValues {
   }
 
  private:
-  /// Shows the statement, says what is wrong and fails.
-  template <class... Values>
-  [[noreturn]] void refuse(std::string_view code, messages::Text<std::type_identity_t<Values>...> text,
-                           const Values&... values) const {
-    cmsep(part_.statement, word_);
-    say(text, values...);
-    fail(code);
-  }
-
   void findCoefficient() {
     if (!part_.choice.all && !part_.choice.byArguments) {
       refuse("E-Var comp numbers not allowed with shock from coeff",
@@ -158,6 +159,7 @@ class CoefficientValues {
 
   std::size_t readArguments() {
     const NamedArguments arguments = cmgas(part_.statement, word_);
+    reach(word_);
     if (arguments.list.size() != over_.size()) {
       refuse("E-Wrong number of arguments for coeff",
              "   Coefficient \"{}\" should have {} arguments,\n"
@@ -204,7 +206,7 @@ class CoefficientValues {
           name_, wanted.size());
     }
     const auto [theirs, ours] = std::ranges::mismatch(found, wanted);
-    cmsep(part_.statement, word_);
+    cmsep();
     say("    Sorry, argument \"{}\" of \"{}\"\n     (after ignoring elements and sets of size 1)\n"
         "     is not identical to (ie, has a different name from)\n"
         "     the corresponding argument \"{}\" of the variable \"{}\".",
@@ -228,24 +230,23 @@ class CoefficientValues {
 ShockValues readShockValues(const ValuePart& part) {
   const std::string keyword = lowerCase(part.statement.word(part.word));
   const Choice& choice = part.choice;
+  reach(part.word);
   if (keyword == "rate%" && !part.mayBeRate) {
-    cmsep(part.statement, part.word);
-    say("\n %% The word \"rate%\" is only allowed in statements\n  beginning \"shock\", not in "
-        "ashock,final_level etc statements.");
-    fail("E-Rate% only allowed in shock statements");
+    refuse("E-Rate% only allowed in shock statements",
+           "\n %% The word \"rate%\" is only allowed in statements\n  beginning \"shock\", not in "
+           "ashock,final_level etc statements.");
   }
   if (!part.selecting && (keyword == "uniform" || keyword == "rate%"))
     return {uniform(part), keyword == "rate%"};
   if (keyword == "coefficient") {
     ShockValues found{CoefficientValues(part).read()};
     if (found.values.size() == part.expected) return found;
-    cmsep(part.statement, part.word);
-    say("\n Expected {} values for '{}' but found {}.", part.expected, rxinc1::vcnam(choice.variable),
-        found.values.size());
-    fail("E-Error reading shocks");
+    refuse("E-Error reading shocks", "\n Expected {} values for '{}' but found {}.", part.expected,
+           rxinc1::vcnam(choice.variable), found.values.size());
   }
   if (!std::ranges::is_sorted(choice.components) && !(choice.byArguments && part.selecting)) {
-    cmsep(part.statement, choice.word);
+    reach(choice.word);
+    cmsep();
     say("\n %% When specifying non-uniform shocks of only some components,\n   the component numbers must be "
         "given in INCREASING order.\n   The components of '{}' are not in increasing order.",
         rxinc1::vcnam(choice.variable));
@@ -267,11 +268,11 @@ std::vector<float> levelsBefore(int variable, Meaning meaning) {
                               : meaning == Meaning::Change        ? "change"
                               : meaning == Meaning::PercentChange ? "percent_change"
                                                                   : "rate%";
-  say("\n %% No levels values have been specified for variable \"{}\".\n  This linear variable is not "
-      "associated with a\n    levels variable, and there is no ORIG_LEVEL\n     qualifier in its "
-      "declaration.\n  Hence the corresponding \"{}\" statement is not allowed.",
-      rxinc1::vcnam(variable), keyword);
-  fail("E-Values of coeff not available");
+  refuse("E-Values of coeff not available",
+         "\n %% No levels values have been specified for variable \"{}\".\n  This linear variable is not "
+         "associated with a\n    levels variable, and there is no ORIG_LEVEL\n     qualifier in its "
+         "declaration.\n  Hence the corresponding \"{}\" statement is not allowed.",
+         rxinc1::vcnam(variable), keyword);
 }
 
 namespace {
@@ -279,26 +280,26 @@ namespace {
 /// The shock that changes an ad valorem rate by so many percent. power: 1 + rate/100.
 double shockOfRate(double percent, double power) {
   if (power <= 0) {
-    say("\n %% A pre-simulation value in this Rate% shock is zero or negative.\n  This is not allowed. "
-        "[Pre-sim value is {}.]",
-        power);
-    fail("E-Pre-sim value must be positive for Rate%");
+    refuse("E-Pre-sim value must be positive for Rate%",
+           "\n %% A pre-simulation value in this Rate% shock is zero or negative.\n  This is not allowed. "
+           "[Pre-sim value is {}.]",
+           power);
   }
   const double rate = (1 + percent / 100) * (power - 1) * 100;
   if (rate <= -100) {
-    say("\n %% A post-simulation rate in this Rate% shock is negative\n  and larger than 100. This is not "
-        "allowed.\n  [Pre-sim power is {}, Post-sim ad valorem rate would be {}.]",
-        power, rate);
-    fail("E-Post-sim rate out of range in Rate% case");
+    refuse("E-Post-sim rate out of range in Rate% case",
+           "\n %% A post-simulation rate in this Rate% shock is negative\n  and larger than 100. This is not "
+           "allowed.\n  [Pre-sim power is {}, Post-sim ad valorem rate would be {}.]",
+           power, rate);
   }
   return (rate / 100 + 1 - power) * 100 / power;
 }
 
 double changeOf(Meaning meaning, int variable, double value, double level) {
   if (meaning == Meaning::Rate) {
-    say("\n %% Change variables such as \"{}\" are not allowed in\n    Rate% shock statements.",
-        rxinc1::vcnam(variable));
-    fail("E-Change variables not allowed with Rate%");
+    refuse("E-Change variables not allowed with Rate%",
+           "\n %% Change variables such as \"{}\" are not allowed in\n    Rate% shock statements.",
+           rxinc1::vcnam(variable));
   }
   return meaning == Meaning::FinalLevel ? value - level
          : meaning == Meaning::Change   ? value
@@ -314,8 +315,17 @@ float asShock(Meaning meaning, int variable, int component, double value, double
   const bool final = meaning == Meaning::FinalLevel;
   if (level != 0) return static_cast<float>((final ? value - level : value) * 100 / level);
   if (value == 0) return 0;
-  say("\n  Original levels value of {} is zero.\n  Cannot {} {} via a percentage-change shock.",
-      kgcvac(Quantity::Variable, variable, component), final ? "move to levels value" : "change value by",
+  const int link = rxinc1::vclev(variable);
+  const bool hasCoefficient = link > 0;
+  cmsep();
+  say("\n  Original levels value of {} is zero.", hasCoefficient
+                                                      ? kgcvac(Quantity::Coefficient, link, component)
+                                                      : kgcvac(Quantity::Variable, variable, component));
+  if (hasCoefficient) {
+    say(" %% Coefficient \"{}\" corresponding to linear variable \"{}\".", rxinc1::csnam(link),
+        rxinc1::vcnam(variable));
+  }
+  say("  Cannot {} {} via a percentage-change shock.", final ? "move to levels value" : "change value by",
       value);
   fail(final ? "E-LEVEL not possible via %-change shock" : "E-CHANGE not possible via %-change shock");
 }

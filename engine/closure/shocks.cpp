@@ -83,44 +83,47 @@ class ShockList {
                                   "\"Shock <x> = select from ..\" not ok if <x> has none exogenous")
                                 .value_or(false);
   }
-  void carryOut(const Instruction& statement, const ShockKeyword& keyword);
+  void carryOut(const Instruction& given, const ShockKeyword& keyword);
   void shockByZero();
   void finish() const;
 
  private:
-  void choose(const Instruction& statement, Choice& choice, Family family);
-  void refuseRepeated(const Instruction& statement, const Choice& choice, Family family) const;
+  void choose(Choice& choice, Family family);
+  [[noreturn]] static void refuseRepeated(const std::string& name, Family family);
   bool noneExogenous(const Choice& choice, bool selecting) const;
   void convert(ShockValues& given, const Choice& choice, const ShockKeyword& keyword) const;
-  void take(int v, int c, float value, Family family);
+  void take(int v, int c, float value, Family family, int statement = 0);
   Selection& given(Family family) { return given_[static_cast<std::size_t>(family)]; }
   const Selection& given(Family family) const { return given_[static_cast<std::size_t>(family)]; }
 
-  std::array<Selection, 3> given_;    // components that each family has shocked
-  Store<std::vector<float>> values_;  // by variable
+  std::array<Selection, 3> given_;  // components that each family has shocked
+  struct Given {
+    float value = 0;
+    int statement = 0;
+  };
+  Store<std::vector<Given>> values_;  // by variable
+  OpenFile file_;
   bool acceptsNoneExogenous_;
 };
 
-void ShockList::refuseRepeated(const Instruction& statement, const Choice& choice, Family family) const {
-  cmsep(statement, choice.word);
-  const std::string& name = rxinc1::vcnam(choice.variable);
-  switch (family) {
-    case Family::Ordinary:
-      say("\n Some components of \"{}\" have been specified more than once.", name);
-      fail("E-NOTNEW > 0 after CHAI1V called.");
-    case Family::Additional:
-      say("\n Some components of \"{}\" have been specified more than\n   once in Additional-type shock "
-          "[ashock etc] statements.",
-          name);
-      fail("E-NOTNEW > 0 after CHAI1V called (ashock case)");
-    case Family::Target:
-      say("\n Some components of \"{}\" have been specified more than once\n  in Target [tshock "
-          "etc]/Additional [ashock etc] shock statements.",
-          name);
-      say("  [Cannot give two Target-types to the same component of a variable.]\n  [Cannot give Target-type "
-          "to component already given Additional-type.]");
-      fail("E-NOTNEW > 0 after CHAI1V called (tshock case)");
+void ShockList::refuseRepeated(const std::string& name, Family family) {
+  if (family == Family::Ordinary) {
+    refuse("E-NOTNEW > 0 after CHAI1V called.",
+           "\n Some components of \"{}\" have been specified more than once.", name);
   }
+  if (family == Family::Additional) {
+    refuse(
+        "E-NOTNEW > 0 after CHAI1V called (ashock case)",
+        "\n Some components of \"{}\" have been specified more than\n   once in Additional-type shock [ashock "
+        "etc] statements.",
+        name);
+  }
+  refuse(
+      "E-NOTNEW > 0 after CHAI1V called (tshock case)",
+      "\n Some components of \"{}\" have been specified more than once\n  in Target [tshock etc]/Additional "
+      "[ashock etc] shock statements.\n  [Cannot give two Target-types to the same component of a variable.]\n  "
+      "[Cannot give Target-type to component already given Additional-type.]",
+      name);
 }
 
 /// Whether there is nothing to shock. That is an error unless the user accepts it.
@@ -134,14 +137,15 @@ bool ShockList::noneExogenous(const Choice& choice, bool selecting) const {
         rxinc1::vcnam(v));
     return true;
   }
-  say("\n No components of '{}' are exogenous.\n Hence none can be chosen to be shocked.", rxinc1::vcnam(v));
-  fail("E-Invalid shock statement");
+  refuse("E-Invalid shock statement",
+         "\n No components of '{}' are exogenous.\n Hence none can be chosen to be shocked.",
+         rxinc1::vcnam(v));
 }
 
-void ShockList::choose(const Instruction& statement, Choice& choice, Family family) {
+void ShockList::choose(Choice& choice, Family family) {
   const int v = choice.variable;
-  const Change change = cai1v2(statement, choice, familyNames[static_cast<std::size_t>(family)],
-                               given(family), &closure::exogenous, "exogenous");
+  const Change change = cai1v2(choice, familyNames[static_cast<std::size_t>(family)], given(family),
+                               &closure::exogenous, "exogenous");
   if (choice.all) {
     for (int c = 1; c <= rxinc1::ncp(v); ++c) {
       if (closure::exogenous.has(v, c)) choice.components.push_back(c);
@@ -150,12 +154,14 @@ void ShockList::choose(const Instruction& statement, Choice& choice, Family fami
   const bool alreadyAdditional =
       family == Family::Target &&
       std::ranges::any_of(choice.components, [&](int c) { return given(Family::Additional).has(v, c); });
-  if (change.already > 0 || alreadyAdditional) refuseRepeated(statement, choice, family);
+  if (change.already > 0 || alreadyAdditional) refuseRepeated(rxinc1::vcnam(v), family);
 }
 
-void ShockList::take(int v, int c, float value, Family family) {
-  float& shock = values_(v)[static_cast<std::size_t>(c - 1)];
-  const bool shockedBefore = family != Family::Ordinary && given(Family::Ordinary).has(v, c);
+void ShockList::take(int v, int c, float value, Family family, int statement) {
+  Given& given = values_(v)[static_cast<std::size_t>(c - 1)];
+  given.statement = statement;
+  float& shock = given.value;
+  const bool shockedBefore = family != Family::Ordinary && this->given(Family::Ordinary).has(v, c);
   if (!shockedBefore || family == Family::Target) {
     shock = value;
   } else {
@@ -182,7 +188,8 @@ void ShockList::convert(ShockValues& given, const Choice& choice, const ShockKey
     const int c = choice.components[i];
     double level = levels[static_cast<std::size_t>(c - 1)];
     if (keyword.family == Family::Additional && this->given(Family::Ordinary).has(v, c)) {
-      const double before = values_(v)[static_cast<std::size_t>(c - 1)];  // it starts where that shock leads
+      const double before =
+          values_(v)[static_cast<std::size_t>(c - 1)].value;  // it starts where that shock leads
       level = rxinc1::vctp(v) != 'p' ? level + before : level * (1 + before / 100);
     }
     given.values[i] = asShock(meaning, v, c, given.values[i], level);
@@ -192,32 +199,34 @@ void ShockList::convert(ShockValues& given, const Choice& choice, const ShockKey
   echo(given.values);
 }
 
-void ShockList::carryOut(const Instruction& statement, const ShockKeyword& keyword) {
+void ShockList::carryOut(const Instruction& given, const ShockKeyword& keyword) {
+  const Instruction statement = takeUpList(given);
   Choice choice = readChoice(statement, 2);
   expectWord(statement, choice.next, "=");
   std::size_t word = choice.next + 1;
   const bool selecting =
       sameName(statement.word(word), "select") && sameName(statement.word(word + 1), "from");
   if (selecting) word += 2;
-  if (noneExogenous(choice, selecting)) return;
-  choose(statement, choice, keyword.family);
+  reach(choice.word);
+  if (!noneExogenous(choice, selecting)) choose(choice, keyword.family);
 
   const std::size_t number = choice.components.size();
   const bool mayBeRate = keyword.keyword == "shock";
-  ShockValues given = readShockValues(
+  ShockValues found = readShockValues(
       {statement, word, choice, selecting,
-       selecting ? static_cast<std::size_t>(rxinc1::ncp(choice.variable)) : number, mayBeRate});
+       selecting ? static_cast<std::size_t>(rxinc1::ncp(choice.variable)) : number, mayBeRate, file_});
+  reach(choice.word);
   if (selecting) {
     std::vector<float> picked;
-    for (const int c : choice.components) picked.push_back(given.values[static_cast<std::size_t>(c - 1)]);
-    given.values = std::move(picked);
+    for (const int c : choice.components) picked.push_back(found.values[static_cast<std::size_t>(c - 1)]);
+    found.values = std::move(picked);
   }
-  if (number > 0 && (given.isRate || keyword.valuesHeading))
-    say("{}", given.isRate ? "Rate% values:" : keyword.valuesHeading);
-  echo(given.values);
-  if (given.isRate || keyword.meaning != Meaning::Shock) convert(given, choice, keyword);
+  if (number > 0 && (found.isRate || keyword.valuesHeading))
+    say("{}", found.isRate ? "Rate% values:" : keyword.valuesHeading);
+  echo(found.values);
+  if (found.isRate || keyword.meaning != Meaning::Shock) convert(found, choice, keyword);
   for (std::size_t i = 0; i < number; ++i)
-    take(choice.variable, choice.components[i], given.values[i], keyword.family);
+    take(choice.variable, choice.components[i], found.values[i], keyword.family, statement.number);
 }
 
 /// Who only wants to see the closure needs no shocks, but a Solution file has one at least.
@@ -238,7 +247,8 @@ void ShockList::finish() const {
     for (int c = 1; c <= rxinc1::ncp(v); ++c) {
       const bool isShocked =
           std::ranges::any_of(given_, [&](const Selection& given) { return given.has(v, c); });
-      if (isShocked) all.push_back({v, c, values_(v)[static_cast<std::size_t>(c - 1)]});
+      const Given& given = values_(v)[static_cast<std::size_t>(c - 1)];
+      if (isShocked) all.push_back({v, c, given.value, false, given.statement});
     }
   }
   const bool allZero = std::ranges::all_of(all, [](const Shock& shock) { return shock.value == 0; });

@@ -11,6 +11,7 @@ struct Shock {
   int variable, component;
   float value;
   bool isLocal = false;  ///< the change within the current subinterval alone
+  int statement = 0;     ///< the last one of the Command file that gave it; 0 when none did
 };
 
 namespace closure {

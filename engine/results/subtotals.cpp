@@ -46,8 +46,8 @@ std::vector<Subtotal> uxuist(bool again) {
     say("\n SHOCKED VARIABLES DEFINING SUBTOTAL NUMBER {} \n", subtotals.size() + 1);
     DescribedChoice choice = cmchss(*statement, exogenous);
     if (choice.components.total() == 0 && !again) {
-      say(" No exogenous components chosen to be summed over.");
-      fail("E-Nothing summed over");
+      reach(2);
+      refuse("E-Nothing summed over", " No exogenous components chosen to be summed over.");
     }
     Subtotal subtotal{std::move(choice.description), Selection(exogenous.components.variables())};
     choice.components.forEach(

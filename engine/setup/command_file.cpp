@@ -24,6 +24,17 @@ std::string joined(const std::vector<std::string>& words) {
   return text;
 }
 
+/// Where a word goes on after the first ")" that isn't part of a name in quotes; its length when there is
+/// none.
+std::size_t endOfBracket(std::string_view word) {
+  bool quoted = false;
+  for (std::size_t i = 0; i < word.size(); ++i) {
+    if (word[i] == '"') quoted = !quoted;
+    if (word[i] == ')' && !quoted) return i + 1;
+  }
+  return word.size();
+}
+
 bool begins(std::string_view word, std::string_view letters) {
   return sameName(word.substr(0, letters.size()), letters);
 }
@@ -110,9 +121,7 @@ Instruction typedList(std::string_view text) {
     if (!word.empty()) list.words.emplace_back(word);
   }
   if (list.words.empty() || list.words.back() != ";") list.words.emplace_back(";");
-  list.text = joined(list.words);
-  takeUp(list);
-  return list;
+  return takeUpList(list);
 }
 
 const Instruction* cmgnck(std::string_view phrase) {
@@ -204,6 +213,28 @@ std::optional<bool> cmpyn(std::string_view phrase, std::string_view yesText, std
 
 void takeUp(const Instruction& statement) {
   inHand = {statement};
+}
+
+void takeUp(int number) {
+  const auto found = std::ranges::find(ovcm::statements, number, &Instruction::number);
+  if (found != ovcm::statements.end()) takeUp(*found);
+}
+
+Instruction takeUpList(const Instruction& statement) {
+  Instruction list = statement;
+  list.words.clear();
+  bool isValue = false;
+  for (std::string_view word : statement.words) {
+    isValue = isValue || word == "=";
+    for (std::size_t end = endOfBracket(word); !isValue && end < word.size(); end = endOfBracket(word)) {
+      list.words.emplace_back(word.substr(0, end));
+      word.remove_prefix(word[end] == ',' ? end + 1 : end);
+    }
+    if (!word.empty()) list.words.emplace_back(word);
+  }
+  list.text = joined(list.words);
+  takeUp(list);
+  return list;
 }
 
 void reach(std::size_t word, std::size_t letter) {

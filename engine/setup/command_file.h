@@ -101,6 +101,12 @@ void expectWord(const Instruction& statement, std::size_t n, std::string_view wa
 // far below the one that carries it out know it, and the place in it that was reached, and so can refuse it.
 
 void takeUp(const Instruction& statement);
+/// The same for a statement of the file by its number.
+void takeUp(int number);
+
+/// Takes up a statement that lists components, and gives it with each item in words of its own: before a "=",
+/// those that follow a bracket without a blank too, as in x("food"),y.
+Instruction takeUpList(const Instruction& statement);
 
 /// Goes on to a word of the statement in hand, and to one of its letters, counted from 0.
 void reach(std::size_t word, std::size_t letter = 0);

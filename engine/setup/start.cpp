@@ -4,7 +4,6 @@
 #include "setup/start.h"
 
 #include <algorithm>
-#include <fstream>
 
 #include "setup/command_file.h"
 #include "support/answers.h"
@@ -17,6 +16,7 @@
 #include "support/numbers.h"
 #include "support/settings.h"
 #include "support/system.h"
+#include "support/text_file.h"
 
 namespace fs = std::filesystem;
 
@@ -69,15 +69,6 @@ CommandLine ovpcml(const std::vector<std::string>& words) {
     fail("E-sti and cmf both on command line");
   }
   return line;
-}
-
-/// A LOG file can take the place of an earlier one, and of no file that isn't text.
-bool isText(const fs::path& name) {
-  std::ifstream file;
-  if (fs::is_regular_file(name)) file.open(name, std::ios::binary);
-  std::string start(512, ' ');
-  file.read(start.data(), static_cast<std::streamsize>(start.size()));
-  return start.find('\0') == std::string::npos;
 }
 
 bool logIsNamed = false;

@@ -10,6 +10,9 @@
 #include "support/files.h"
 #include "support/messages.h"
 
+/// Whether a file begins like a text; one that isn't there does too.
+bool isText(const std::filesystem::path& name);
+
 class TextFile {
  public:
   enum class Mode {
