@@ -509,7 +509,7 @@ TEST_F(Support, NamesAndWords) {
   EXPECT_THAT(words, ElementsAre("file", "a", "=", "\"my data\"", ";", "rest"));
   line = "a \"b";
   nextWord(line, {}, true);
-  EXPECT_THAT(shownBy([&] { EXPECT_EQ(nextWord(line, {}, true), ""); }), HasSubstr("No matching quote"));
+  EXPECT_EQ(nextWord(line, {}, true), "");
   EXPECT_EQ(withoutQuotes("\"my data\"  "), "my data");
   EXPECT_EQ(withoutQuotes("\"\""), "\"\"");
 }

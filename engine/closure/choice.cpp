@@ -196,7 +196,7 @@ Choice readChoice(const Instruction& statement, std::size_t word) {
 
 void tellFate(int variable) {
   const std::string_view fate = fateOf(variable);
-  if (!fate.empty()) say("  [The model has it, but it was {}, so that it can't be exogenous.]", fate);
+  if (!fate.empty()) say("  [It was {}, so that it can't be exogenous.]", fate);
 }
 
 void sayComponents(const std::vector<int>& components) {

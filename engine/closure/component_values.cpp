@@ -35,8 +35,8 @@ constexpr FileTexts closureFile{"closure values file", "E-Closure values file no
 
 har::Reals readText(const std::string& name, const FileTexts& texts) {
   if (!isText(name)) {
-    say("\n %% '{}' isn't a text file. Values on a Header Array file are found by\n  their header, as in\b file {} "
-        "header \"XXXX\" .",
+    say("\n %% \b'{}' isn't a text file.\n  Values on a Header Array file are found by their header, as in\n   file {} "
+        "header \"XXXX\"",
         name, name);
     fail(texts.notOpened);
   }

@@ -114,9 +114,21 @@ void replaceStatement(const std::vector<std::string>& words) {
   ovcm::statements.push_back({words, joined(words), number});
 }
 
+bool isQuoteLost(std::string_view line, std::string_view rest) {
+  const std::size_t start = rest.find_first_not_of(" \t");
+  if (start == std::string_view::npos || rest[start] != '"' ||
+      rest.find('"', start + 1) != std::string_view::npos)
+    return false;
+  const std::size_t place = line.size() - rest.size() + start;
+  say("\n{}\n{}\n\n %% No matching quote for quote in position {}.", line, std::string(place, ' ') + '?',
+      place + 1);
+  return true;
+}
+
 Instruction typedList(std::string_view text) {
   Instruction list;
-  while (!trimmed(text).empty()) {
+  const std::string_view line = text;
+  while (!trimmed(text).empty() && !isQuoteLost(line, text)) {
     const std::string_view word = nextWord(text, "=;", true);
     if (!word.empty()) list.words.emplace_back(word);
   }

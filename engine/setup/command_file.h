@@ -48,6 +48,9 @@ void kgrcmf(const std::filesystem::path& file);
 /// been told.
 bool readStatements(const std::string& lines);
 
+/// Whether the rest of a line begins with a quote that has no partner; the user is told.
+bool isQuoteLost(std::string_view line, std::string_view rest);
+
 /// A list that the user has typed, in the form of a statement, for the readers of lists.
 Instruction typedList(std::string_view text);
 

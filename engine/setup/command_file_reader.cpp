@@ -87,14 +87,14 @@ void InstructionReader::line(std::string_view text) {
     return last ? complete() : statement_.words.back().push_back('\n');
   }
   const bool endsStatement = withoutTrailingBlanks(text).ends_with(';');
-  while (!trimmed(text).empty()) {
-    const std::string_view next = nextWord(text, "=;", !inDescription());
-    if (!next.empty()) {
-      word(next);
+  for (const std::string_view whole = text; !trimmed(text).empty();) {
+    if (inDescription() || !isQuoteLost(whole, text)) {
+      word(nextWord(text, "=;", !inDescription()));
       continue;
     }
     mistake("No matching quote in line", std::to_string(line_));
     skipping_ = !endsStatement;
+    break;
   }
   if (inDescription() && words().size() > 3) {  // it began beside its "="
     joinDescription();

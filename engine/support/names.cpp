@@ -78,7 +78,6 @@ std::vector<std::string> wordsOf(std::string_view text) {
 }
 
 std::string_view nextWord(std::string_view& line, std::string_view separators, bool quotes) {
-  const std::string_view whole = line;
   const std::size_t start = std::min(line.find_first_not_of(" \t"), line.size());
   line.remove_prefix(start);
   if (line.empty()) return {};
@@ -86,8 +85,6 @@ std::string_view nextWord(std::string_view& line, std::string_view separators, b
   if (quotes && line.front() == '"') {
     length = line.find('"', 1) + 1;
     if (length == 0) {
-      say("\n{}\n{}\n\n %% No matching quote for quote in position {}.", whole, std::string(start, ' ') + '?',
-          start + 1);
       line = {};
       return {};
     }
