@@ -127,7 +127,7 @@ TEST_F(ClosureTest, IsSavedAndTakenUpAgain) {
             "E-Modify/Save Environment file must not have same name");
   rxinc1::vcnam(f) = "fp";
   EXPECT_EQ(closure("use environment file first ;"), "E - Error in batch mode");
-  EXPECT_THAT(told, HasSubstr("the model has name 'fp'"));
+  EXPECT_THAT(told, HasSubstr("has name 'fp'"));
 }
 
 TEST_F(ClosureTest, IsDescribedInTextFiles) {

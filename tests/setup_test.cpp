@@ -345,7 +345,7 @@ TEST(Options, AreRefusedWithTheirReason) {
            {"steps = 2 4 ;", "E-si string not a positive integer", {"-si=1.5"}},
            {"steps = 2 4 ;", "E-\"-deb=\" value out of range", {"-deb=401"}},
            {"steps = 2 4 ;", "E-File name missing on command line", {"-log"}},
-           {"steps = 2 4 ;", "E-Repeated key on command line", {"-log", "a", "-los", "b"}},
+           {"steps = 2 4 ;", "E-Repeated key on command line", {"-lon", "a", "-los", "b"}},
            {"steps = 2 4 ;", "E-Found unknown options on command line", {"word"}}}) {
     const PreparedRun run(c.text, c.words);
     EXPECT_EQ(run.code, c.code) << c.text << run.told;

@@ -31,6 +31,13 @@ Selection rdensl(const std::filesystem::path& solutionFile) {
     exogenous.counts.push_back(counts[i]);
   }
   exogenous.components = file.integers("OREL").values;
+  const std::size_t variables = condensedVariables().size();
+  if (model.variables.size() > variables && system.variables.size() != variables) {
+    say("\n Sorry, the closure specified to use or modify is not\n  suitable since it relates to a model with\n  {} "
+        "variables in the condensed system but the current model\n  has {} variables in the condensed system.",
+        system.variables.size(), variables);
+    fail("E-Inappropriate closure from Solution file");
+  }
   refuseOtherModel(system, solutionFile);
   return Selection::from(condensedVariables(), exogenous, solutionFile);
 }

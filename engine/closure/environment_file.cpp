@@ -47,41 +47,64 @@ Selection rden4(const std::filesystem::path& name) {
   har::Reader file(name);
   const har::Unnoticed quiet;
   tellModelOf(file);
-  refuseOtherModel(readModelDescription(file), name);
+  const ModelDescription onFile = readModelDescription(file);
+  if (const std::size_t variables = condensedVariables().size(); onFile.variables.size() > variables) {
+    say("\n The closure specified to use or modify is not\n suitable since it relates to a model with\n {} variables but "
+        "the current model only has {} variables\n  in the condensed system.",
+        onFile.variables.size(), variables);
+    fail("E-Inappropriate closure");
+  }
+  refuseOtherModel(onFile, name);
   return rptrd(file, "OREX", condensedVariables());
 }
 
 namespace {
 
-/// The first difference between the variables of a file and those of the linear system; empty without one.
-std::string difference(const ModelDescription& onFile) {
+/// What the model's own description is called beside an old file.
+constexpr std::string_view own = "Equations";
+
+/// Tells the first difference between the variables of a file and those of the linear system, if there is
+/// one.
+bool tellDifference(const ModelDescription& onFile, const std::string& file) {
   const std::vector<int> variables = condensedVariables();
+  const auto begin = [&file] {
+    say("\n  ??ERROR reading old economic environment.\n Some information on the old file\b '{}'\n is incompatible "
+        "with the corresponding \n information on the original '{}' file.",
+        file, own);
+  };
   if (onFile.variables.size() != variables.size()) {
-    return filled(" The model has {} vector variables, but the old file has {}.", variables.size(),
-                  onFile.variables.size());
+    begin();
+    say(" The '{}' file shows the model has {} vector variables \n  but the information on old file\b '{}' \n is that "
+        "there are {} vector variables.",
+        own, variables.size(), file, onFile.variables.size());
+    return true;
   }
   for (std::size_t i = 0; i < variables.size(); ++i) {
     const std::string& name = rxinc1::vcnam(variables[i]);
+    const int components = rxinc1::ncp(variables[i]);
     if (!sameName(onFile.variables[i], name)) {
-      return filled(" Variable number {} of the model has name '{}' but on the old file its name is '{}'.",
-                    i + 1, name, onFile.variables[i]);
+      begin();
+      say(" The '{}' file indicates that variable number {}\n has name '{}'\n  but the information on old file\b '{}' "
+          "\n is that its name is '{}'.",
+          own, i + 1, name, file, onFile.variables[i]);
+      return true;
     }
-    if (const int components = rxinc1::ncp(variables[i]); onFile.components[i] != components) {
-      return filled(" Variable '{}' of the model has length {} but on the old file its length is {}.", name,
-                    components, onFile.components[i]);
+    if (onFile.components[i] != components) {
+      begin();
+      say("\n The '{}' file indicates that variable '{}'\n has length {}\n  but the information on old file\b '{}' \n "
+          "is that its length is {}.",
+          own, name, components, file, onFile.components[i]);
+      return true;
     }
   }
-  return {};
+  return false;
 }
 
 }  // namespace
 
 void refuseOtherModel(const ModelDescription& onFile, const std::filesystem::path& file) {
   Routine here{"COMPAT"};
-  const std::string found = difference(onFile);
-  if (found.empty()) return;
-  say("\n  ??ERROR reading old economic environment.");
-  say("{}", found);
+  if (!tellDifference(onFile, file.string())) return;
   say("\n (The environment on file '{}' is not compatible with your model.)\n"
       " (Giving up attempt to specify a closure.)",
       file.string());

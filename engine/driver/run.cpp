@@ -77,6 +77,7 @@ void carryOut() {
   simulation.run();
   if (setup::options.solving.reportTimes) say(" [Total CPU is {} seconds.]", ovcpu());
   finishNewFiles();
+  tellUseless();
   simulation.tellWarnings();
 }
 

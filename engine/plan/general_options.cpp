@@ -45,7 +45,8 @@ constexpr std::string_view needless[] = {"Auxiliary files",
 
 void passOverNeedless() {
   for (const std::string_view phrase : needless) {
-    while (cmgnck(phrase)) say(" (The statement \"{}\" makes no difference in this program.)", phrase);
+    while (const Instruction* statement = cmgnck(phrase))
+      say(" (The {} makes no difference in this program.)", nameOf(*statement));
   }
 }
 

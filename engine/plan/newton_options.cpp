@@ -19,12 +19,19 @@ using setup::options;
 NewtonMethod& newton = options.newton;
 constexpr float unlimited = std::numeric_limits<float>::max();
 
+void readNewtonShock() {
+  const std::optional<std::string> answer = takeWord("newton shock =");
+  if (!answer) return;
+  const std::string word = lowerCase(*answer);
+  newton.inShocks = word == "y" || word == "yes";
+  if (!newton.inShocks && word != "n" && word != "no")
+    refuse("E-Newton shock not = yes/no", "\n %% Expect yes or no after \"newton shock =\"");
+  say("   ({}.)", newton.inShocks ? "Newton correction added to shocks for each euler step"
+                                  : "Usual shocks for each euler step");
+}
+
 const Option statements[] = {
-    OneOf{"newton shock =",
-          "yn",
-          [](char c) { newton.inShocks = c == 'y'; },
-          {"   (Newton correction added to shocks for each euler step.)",
-           "   (Usual shocks for each euler step.)"}},
+    readNewtonShock,
     Number{"newton steps-per-euler =", &newton.perStep, 0, unlimited,
            "   (Newton steps-per-euler set at {}.)", "\n %% Newton steps-per-euler must > or = 0.",
            "E-Unexpected Newton steps-per-euler", "   (Using default Newton steps-per-euler of {}.)"},
@@ -36,9 +43,10 @@ const Option statements[] = {
 /// Other methods make no use of what these statements say.
 void refuseNewtonStatements() {
   for (const std::string_view what : {"shock", "steps-per-euler", "extra-steps-at-end"}) {
-    if (!isGiven(filled("newton {} =", what))) continue;
-    say("\n %% For Command file statement \"newton {} =...\"\n     method must be newton.", what);
-    fail(filled("E - wrong method for newton {} command", what));
+    if (!cmgnck(filled("newton {} =", what))) continue;
+    refuse(what == "steps-per-euler" ? "E - wrong method for newton step-per-euler command"
+                                     : filled("E - wrong method for newton {} command", what),
+           "\n %% For Command file statement \"newton {} =...\"\n     method must be newton.", what);
   }
 }
 

@@ -2,9 +2,12 @@
 
 #include "plan/option_table.h"
 
+#include <algorithm>
+
 #include "setup/command_file.h"
 #include "support/failure.h"
 #include "support/messages.h"
+#include "support/names.h"
 
 namespace {
 
@@ -15,33 +18,53 @@ void read(const Switch& row) {
 }
 
 void read(const OneOf& row) {
-  std::optional<char> letter = cmpsoc(row.phrase, row.letters);
-  if (letter) row.choose(*letter);
-  if (!letter && row.inForce) letter = *row.inForce;
+  const std::optional<char> letter = cmpsoc(row.phrase, row.letters);
   if (!letter) return;
+  row.choose(*letter);
   const std::string_view text = row.texts[row.letters.find(*letter)];
   if (!text.empty()) messages::write(text, {});
 }
 
+/// Shows the statement in hand and tells the text of a row.
+[[noreturn]] void refuseWith(std::string_view text, std::string_view code) {
+  cmsep();
+  messages::write(text, {});
+  fail(code);
+}
+
+void read(const WholeWord& row) {
+  const std::vector<std::string> words = wordsOf(row.words);
+  const std::optional<std::string> given = takeWord(row.phrase);
+  if (given) {
+    const auto found =
+        std::ranges::find_if(words, [&](const std::string& word) { return sameName(word, *given); });
+    if (found == words.end()) refuseWith(row.refusal, row.code);
+    *row.field = found->front();
+  }
+  if (!given && !row.unsaid.empty()) return messages::write(row.unsaid, {});
+  const auto inForce =
+      std::ranges::find(words, *row.field, [](const std::string& word) { return word.front(); });
+  messages::write(row.texts[inForce - words.begin()], {});
+}
+
 template <class T>
-std::optional<T> take(std::string_view phrase) {
+std::optional<T> take(const Number& row) {
   if constexpr (std::is_same_v<T, int>) {
-    return takeInteger(phrase);
+    return takeInteger(row.phrase, row.least < 0);
   } else {
-    return takeReal(phrase);
+    return takeReal(row.phrase);
   }
 }
 
 void read(const Number& row) {
   const auto readInto = [&row]<class T>(T* field) {
-    const std::optional<T> value = take<T>(row.phrase);
+    const std::optional<T> value = take<T>(row);
     if (!value) {
       if (!row.unsaid.empty()) messages::write(row.unsaid, {messages::shown(*field)});
       return;
     }
     if (static_cast<float>(*value) < row.least || static_cast<float>(*value) > row.most) {
-      messages::write(row.refusal, {});
-      fail(row.code);
+      refuseWith(row.refusal, row.code);
     }
     *field = *value;
     messages::write(row.text, {messages::shown(*value)});

@@ -19,7 +19,15 @@ struct OneOf {
   std::string_view phrase, letters;
   void (*choose)(char letter);
   std::string_view texts[5] = {};  ///< one for each letter
-  const char* inForce = nullptr;   ///< told when the statement is absent
+};
+
+/// A statement with one of several words, which must be whole.
+struct WholeWord {
+  std::string_view phrase, words;  ///< "data solution both"
+  char* field;                     ///< takes the first letter of the word
+  std::string_view texts[5];       ///< one for each word
+  std::string_view refusal, code;  ///< what another word gets
+  std::string_view unsaid = {};    ///< told when the statement is absent, if not the text of what holds then
 };
 
 /// A number within limits.
@@ -36,7 +44,7 @@ struct Number {
 /// Statements that need more than a row of a table.
 using Special = void (*)();
 
-using Option = std::variant<Switch, OneOf, Number, Special>;
+using Option = std::variant<Switch, OneOf, WholeWord, Number, Special>;
 
 /// Reads the statements of a table that the Command file holds.
 void readOptions(std::span<const Option> table);

@@ -53,7 +53,6 @@ void readDeemedInaccurate() {
     options.automatic.brokenOff.emplace_back(*subinterval, mostCalculations + 1);
   if (const Instruction* const statement = cmgnck("csiflud =")) {
     const std::vector<std::string> place = statement->wordsFrom(3);
-    if (place.size() != 2) fail("E-Expect two integers after \"-csiflud=\"");
     options.automatic.brokenOff.emplace_back(*ovctip(place[0]), *ovctip(place[1]));
   }
 }
@@ -65,46 +64,58 @@ const Option automaticAccuracy[] = {
     Number{"accuracy percent =", &options.automatic.percent, 0, 100, "(Accuracy percent set at {}.)",
            "\n %% Accuracy percent must be positive and not more than 100.", "E-Unexpected Accuracy percent",
            "(Using default accuracy percent value of {}.)"},
-    OneOf{"accuracy criterion =",
-          "dsb",
-          [](char c) { options.automatic.judged = c; },
-          {"(Accuracy criterion is DATA.)", "(Accuracy criterion is the SOLUTION.)",
-           "(Accuracy criterion is both DATA and the SOLUTION.)"},
-          &options.automatic.judged},
-    Number{"minimum subinterval length =", &options.automatic.shortest, 0, 1,
+    WholeWord{"accuracy criterion =",
+              "data solution both",
+              &options.automatic.judged,
+              {"(Accuracy criterion is DATA.)", "(Accuracy criterion is the SOLUTION.)",
+               "(Accuracy criterion is both DATA and the SOLUTION.)"},
+              " %% Unexpected accuracy criterion - expect 'data', 'solution' or 'both'.",
+              "E-Unexpected accuracy criterion",
+              "(Using default accuracy criterion DATA.)"},
+    Number{"minimum subinterval length =", &options.automatic.shortest, 0, std::numeric_limits<float>::max(),
            "(Minimum subinterval length set at {}.)", "\n %% Minimum subinterval length must be positive.",
            "E-Unexpected Min subinterval length", "(Using default minimum subinterval length of {}.)"},
-    OneOf{"minimum subinterval fails =",
-          "sc",
-          [](char c) { options.automatic.atShortest = c; },
-          {"(Will STOP if minimum subinterval length fails.)",
-           "(Will CONTINUE if minimum subinterval length fails.)"},
-          &options.automatic.atShortest},
+    WholeWord{"minimum subinterval fails =",
+              "stop continue",
+              &options.automatic.atShortest,
+              {"(Will STOP if minimum subinterval length fails.)",
+               "(Will CONTINUE if minimum subinterval length fails.)"},
+              " %% Unexpected \"minimum subinterval fails =\" value - expect 'stop' or 'continue'.",
+              "E-Unexpected min subint fails value",
+              "(Will STOP - the default - if minimum subinterval length fails.)"},
     readDeemedInaccurate,
 };
 
 const Option updatedRangeTest[] = {
-    OneOf{"range test updated values =",
-          "uebnw",
-          [](char c) { options.rangeTestUpdated = c; },
-          {"(Will only range test updated values.)", "(Will only range test extrapolated updated values.)",
-           "(Will range test both updated and extrapolated values.)",
-           "(Will range test neither updated nor extrapolated values.)",
-           "(Range test of updated or extrapolated values will produce warnings.)"},
-          &options.rangeTestUpdated},
+    WholeWord{
+        "range test updated values =",
+        "updated extrapolated both no warn",
+        &options.rangeTestUpdated,
+        {"(Will only range test updated values.)", "(Will only range test extrapolated updated values.)",
+         "(Will range test both updated and extrapolated values.)",
+         "(Will range test neither updated nor extrapolated values.)",
+         "(Range test of updated or extrapolated values will produce warnings.)"},
+        " %% Unexpected \"range test updated values =\" value.\n"
+        "   Expect 'updated', 'extrapolated', 'both', 'no' or 'warn'",
+        "E-Unexpected range test upd values"},
 };
 const Option initialRangeTest[] = {
-    OneOf{"range test initial values =",
-          "ynw",
-          [](char c) { options.rangeTestInitial = c; },
-          {"(Will range test initial values.)", "(Will not range test initial values.)",
-           "(Range test of initial values will produce warnings.)"},
-          &options.rangeTestInitial},
+    WholeWord{"range test initial values =",
+              "yes no warn",
+              &options.rangeTestInitial,
+              {"(Will range test initial values.)", "(Will not range test initial values.)",
+               "(Range test of initial values will produce warnings.)"},
+              " %% Unexpected \"range test initial values =\" value.\n    Expect 'yes' or 'no' or 'warn'",
+              "E-Unexpected range test initial values"},
 };
 
-/// Says what is wrong with the steps, shows their statement if there is one, and fails.
-[[noreturn]] void refuseSteps(const Instruction* statement, std::string_view reason, std::string_view code) {
-  if (statement) cmsep(*statement, 3);
+/// Shows the statement or key that gave the steps, if one did, says what is wrong with them and fails.
+[[noreturn]] void refuseSteps(const Instruction* given, std::string_view reason, std::string_view code) {
+  if (given) {
+    takeUp(*given);
+    reach(3);
+    cmsep();
+  }
   messages::write(reason, {});
   fail(code);
 }
@@ -117,38 +128,30 @@ std::vector<int> stepsOf(const Instruction* statement) {
     fail("E-Number of steps not specified");
   }
   std::vector<int> steps;
-  for (const std::string& word : statement->wordsFrom(3)) {
-    const std::optional<int> number = ovctip(word);
-    if (!number) {
-      refuseSteps(statement, " %% Integer number of steps expected but not found.",
-                  "E-integer steps expected");
-    }
+  const std::vector<std::string> words = statement->wordsFrom(3);
+  for (std::size_t i = 0; i < words.size(); ++i) {
+    const std::optional<int> number = ovctip(words[i]);
+    reach(i + 3);
+    if (!number) refuse("E-integer steps expected", " %% Integer number of steps expected but not found.");
+    if (i == mostCalculations)
+      refuse("E-Too many solutions requested", " %% At most 3 separate solutions are allowed.");
     steps.push_back(*number);
   }
   if (steps.empty()) refuseSteps(statement, " %% No step numbers present.", "E-No step numbers");
-  if (steps.size() > mostCalculations) {
-    refuseSteps(statement, " %% At most 3 separate solutions are allowed.", "E-Too many solutions requested");
-  }
   if (cmgnck("steps =")) {
-    say("\n %% Only one \"steps = ... ;\" statement is allowed in a Command file.");
-    fail("E-Two 'STEPS =' statements");
+    refuse("E-Two 'STEPS =' statements",
+           "\n %% Only one \"steps = ... ;\" statement is allowed in a Command file.");
   }
   return steps;
 }
 
-/// The key -msc keeps some of the calculations: 13 the first and the third.
-void keepCalculations(std::vector<int>& steps) {
-  const Instruction* const statement = cmgnck("msc =");
-  if (!statement) return;
-  const std::string& which = statement->word(3);
-  if (which.empty()) fail("E-No values after -msc= on command line");
+/// Keeps the calculations that the key -msc names: 13 the first and the third.
+void keepCalculations(std::vector<int>& steps, const Instruction& key) {
+  const std::string& which = key.word(3);
   std::vector<int> kept;
-  for (const std::string_view known : {"1", "2", "3", "12", "13", "23"}) {
-    if (which != known) continue;
-    for (const char digit : which) {
-      const auto place = static_cast<std::size_t>(digit - '1');
-      if (place < steps.size()) kept.push_back(steps[place]);
-    }
+  for (const char digit : which) {
+    const auto place = static_cast<std::size_t>(digit - '1');
+    if (place < steps.size()) kept.push_back(steps[place]);
   }
   if (kept.size() != which.size())
     fail(filled("E-Unexpected value after \"msc=\" on command line:{}", which));
@@ -199,17 +202,15 @@ void readSubintervals() {
     return say("(Setting 2 subintervals initially, by default.)");
   }
   if (*given < 1) {
-    say("\n %% Error in \"subintervals =\" statement in Command file:\n"
-        "  Number of subintervals must be at least 1.");
-    fail("E-Subinterval number problem");
+    refuse("E-Subinterval number problem", "  Number of subintervals must be at least 1.");
   }
   if (options.steps.size() == 1 && *given > 1) {
-    say("\n %% You have specified {} subintervals but are only\n"
-        "    doing a single multi-step calculation.\n"
-        "  You must extrapolate from 2 or 3 multi-step \n"
-        "   calculations when you specify more than one subinterval.",
-        *given);
-    fail("E-Subinterval/steps problem");
+    refuse("E-Subinterval/steps problem",
+           "\n %% You have specified {} subintervals but are only\n"
+           "    doing a single multi-step calculation.\n"
+           "  You must extrapolate from 2 or 3 multi-step \n"
+           "   calculations when you specify more than one subinterval.",
+           *given);
   }
   options.subintervals = *given;
   if (options.steps.size() > 1) say("\n (Number of subintervals is {}.)", *given);
@@ -240,8 +241,9 @@ void readMethod() {
   readNewtonOptions(isNewton);
   const Instruction* const statement = cmgnck("steps =");
   options.steps = stepsOf(statement);
-  keepCalculations(options.steps);
-  checkSteps(statement, options.steps);
+  const Instruction* const kept = cmgnck("msc =");
+  if (kept) keepCalculations(options.steps, *kept);
+  checkSteps(kept ? kept : statement, options.steps);
   tellSteps(isNewton ? "newton" : nameOf(options.method).onFiles, options.steps);
   checkNewtonOptions();
   readSubintervals();

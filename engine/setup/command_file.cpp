@@ -4,6 +4,7 @@
 
 #include <algorithm>
 
+#include "setup/options.h"
 #include "support/failure.h"
 #include "support/manual/references.h"
 #include "support/messages.h"
@@ -85,6 +86,10 @@ Value findOption(std::string_view phrase) {
 }
 
 [[noreturn]] void refuseOption(const Value& value, std::string_view phrase) {
+  if (!value.statement->key.empty()) {
+    refuse(filled("E-Unexpected option {} on command line", value.word()),
+           " This isn't one of the values that it can have.");
+  }
   cmsep();
   say("\n %% Unexpected word number {} \"{}\" in Command file\n    statement beginning \"{}\".", value.place,
       value.word(), phrase);
@@ -105,13 +110,29 @@ std::string Instruction::textFrom(std::size_t n) const {
   return joined(wordsFrom(n));
 }
 
-void replaceStatement(const std::vector<std::string>& words) {
+void replaceStatement(const std::vector<std::string>& words, const std::string& key) {
   const auto value = std::ranges::find(words, "=");
   std::string phrase;
   for (auto word = words.begin(); word != value && *word != ";"; ++word) phrase += *word + ' ';
   while (cmgnck(phrase)) continue;
   const int number = static_cast<int>(ovcm::statements.size()) + 1;
-  ovcm::statements.push_back({words, joined(words), number});
+  ovcm::statements.push_back({words, joined(words), number, 0, key});
+}
+
+void tellUseless() {
+  const auto isIdle = [](const Instruction& statement) {
+    const std::string& keyword = statement.word(1);
+    return !statement.taken || (keyword == "xdisplay" && !setup::options.displays) ||
+           ((keyword == "xwrite" || keyword == "xtransfer") && !setup::options.writes);
+  };
+  for (const Instruction& statement : ovcm::statements) {
+    if (isIdle(statement)) say(" (The {} makes no difference in this run.)", nameOf(statement));
+  }
+}
+
+std::string nameOf(const Instruction& statement) {
+  return statement.key.empty() ? filled("statement \"{}\"", statement.text)
+                               : filled("key \"{}\"", statement.key);
 }
 
 bool isQuoteLost(std::string_view line, std::string_view rest) {
@@ -176,12 +197,12 @@ std::optional<std::string> takeWord(std::string_view phrase) {
   return value.word();
 }
 
-std::optional<int> takeInteger(std::string_view phrase) {
+std::optional<int> takeInteger(std::string_view phrase, bool mayBeNegative) {
   Routine here{"CMPSC"};
   const Value value = findValue(phrase);
   if (!value.statement) return {};
   std::string refusal;
-  const std::optional<int> number = ovctip(value.word(), &refusal);
+  const std::optional<int> number = mayBeNegative ? ovctai(value.word()) : ovctip(value.word(), &refusal);
   if (!number && value.word().find_first_not_of("0123456789") == std::string::npos) {
     cmsep();
     say("  After \"{}\", {}.", phrase, refusal);
@@ -267,6 +288,11 @@ void cmsep(const Instruction& statement, std::size_t n, std::string_view kind) {
 }
 
 void cmsepc(const Instruction& statement, std::size_t place, std::string_view kind) {
+  if (!statement.key.empty()) {
+    const std::size_t value = std::min(statement.key.find('=') + 1, statement.key.size() - 1);
+    return say("\n {}\n {}\n %% Error in this key of the command line.", statement.key,
+               std::string(value, ' ') + '?');
+  }
   constexpr std::size_t width = 76, middle = 38;
   const std::string& text = statement.text;
   const std::size_t last = text.size() - std::min(width, text.size());
@@ -275,7 +301,7 @@ void cmsepc(const Instruction& statement, std::size_t place, std::string_view ki
   if (ovcm::isBeingMade) return;  // the user has just typed it
   say(" %% {} error in Command file statement number {} near\n      character number {}.", kind,
       statement.number, place + 1);
-  if (statement.line == 0) return say(" [The statement stands for a key of the command line.]");
+  if (statement.line == 0) return;
   say(" [The statement begins in line {} of \b'{}'.]", statement.line, ovcm::commandFile.string());
 }
 

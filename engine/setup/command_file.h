@@ -22,7 +22,8 @@ struct Instruction {
   std::vector<std::string> words;
   std::string text;  ///< all words with one blank between them
   int number = 0;    ///< its place among the statements of the file, from one
-  int line = 0;      ///< where it begins in the Command file; 0 when the command line gave it
+  int line = 0;      ///< where it begins in the Command file; 0 when it doesn't stand there
+  std::string key;   ///< the word of the command line that it stands for
   bool taken = false;
 
   /// Word n, ";" beyond the last.
@@ -56,8 +57,16 @@ Instruction typedList(std::string_view text);
 
 // Phrases spell each keyword in full, in any case: "log file =", "exogenous".
 
-/// Adds a statement, given by its words in full, that wins over those of the file with the same keywords.
-void replaceStatement(const std::vector<std::string>& words);
+/// Adds the statement that a key of the command line stands for, by its words in full. It wins over those of
+/// the file with the same keywords.
+void replaceStatement(const std::vector<std::string>& words, const std::string& key);
+
+/// Tells the statements that nobody has taken or that other options leave without effect. Called when all
+/// that reads statements has run.
+void tellUseless();
+
+/// A statement as messages name it: the statement "cpu = yes ;", the key "-tr".
+std::string nameOf(const Instruction& statement);
 
 /// The next statement that begins with the phrase, now taken; null when there is none left.
 const Instruction* cmgnck(std::string_view phrase);
@@ -75,7 +84,7 @@ bool isGiven(std::string_view phrase);
 // Nothing when the statement is absent; a second statement, a missing value or one of the wrong kind is an
 // error.
 std::optional<std::string> takeWord(std::string_view phrase);
-std::optional<int> takeInteger(std::string_view phrase);
+std::optional<int> takeInteger(std::string_view phrase, bool mayBeNegative = false);
 std::optional<float> takeReal(std::string_view phrase);
 
 /// The letter, one of those given, that the value begins with.

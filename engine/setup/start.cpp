@@ -6,6 +6,7 @@
 #include <algorithm>
 
 #include "setup/command_file.h"
+#include "setup/keys.h"
 #include "support/answers.h"
 #include "support/constants.h"
 #include "support/failure.h"
@@ -44,6 +45,11 @@ CommandLine ovpcml(const std::vector<std::string>& words) {
     const std::string& word = words[i];
     const std::string key = lowerCase(word);
     const bool isLog = key == "-log" || key == "-lon" || key == "-los";
+    for (const std::string start : {"-in=", "-out="}) {
+      if (!key.starts_with(start)) continue;
+      say(" %% Found {} on the Command line", word);
+      fail(filled("E-No {}<filename> allowed on the Command line here", start));
+    }
     if (!isLog && key != "-cmf" && key != "-sti") {
       line.keys.push_back(word);
       continue;
@@ -53,8 +59,12 @@ CommandLine ovpcml(const std::vector<std::string>& words) {
       fail("E-File name missing on command line");
     }
     fs::path& file = isLog ? line.logFile : key == "-cmf" ? line.commandFile : line.storedInput;
+    if (isLog && !file.empty() && line.onlyLog != (key != "-log")) {
+      say("\n %% Both \"-log\" and \"-lon\" appear on the command line.");
+      fail("E-log and lon both on command line");
+    }
     if (!file.empty()) {
-      say("\n %% \"{}\" appears twice on the command line.", isLog ? "-log (or -lon, -los)" : key);
+      say("\n %% \"{}\" appears twice on the command line.", key);
       fail("E-Repeated key on command line");
     }
     if (isLog) {
@@ -102,93 +112,6 @@ void dropNamedLog() {
 
 namespace {
 
-enum class Value { None, Whole, Real, Text, List };
-
-/// A key and the statement that it stands for, with {} for its value.
-struct Key {
-  std::string_view name;
-  Value value;
-  std::string_view statement, told;
-};
-
-constexpr Key keys[] = {
-    {"si", Value::Whole, "subintervals = {} ;", "[Using {} subintervals (command line)]"},
-    {"meth", Value::Text, "method = {} ;", "[Method is \"{}\" (command line)]"},
-    {"shm", Value::None, "share_memory yes ;", ""},
-    {"nrp", Value::None, "NRP = yes ;", "[Will not reuse pivots (command line)]"},
-    {"aa", Value::None, "automatic accuracy = yes ;", "[Doing automatic accuracy (command line)]"},
-    {"ap", Value::Real, "accuracy percent = {} ;", "[Automatic accuracy percent set to {} (command line).]"},
-    {"af", Value::Whole, "accuracy figures = {} ;", "[Automatic accuracy figures set to {} (command line).]"},
-    {"ac", Value::Text, "accuracy criterion = {} ;",
-     "[Automatic accuracy criterion set to {} (command line).]"},
-    {"aaflsi", Value::Whole, "aaflsi = {} ;", ""},
-    {"aaflsia", Value::Whole, "aaflsia = {} ;", ""},
-    {"aafllast", Value::None, "aafllast = yes ;", ""},
-    {"csifludexsi", Value::Whole, "csifludexsi = {} ;", " [CSIFLUDEXSI set to {} (command line)]"},
-    {"csiflud", Value::List, "csiflud = {} ;", " [CSIFLUD set to KSINT,KMSTSL={} (command line)]"},
-    {"tr", Value::None, "LU decompose transpose = yes ;", "[Will LU decompose transpose (command line)]"},
-    {"m28", Value::None, "M28 = yes ;", ""},
-    {"nosim", Value::None, "simulation = no ;", "[Not doing a simulation (command line)]"},
-    {"nps", Value::None, "postsim = no ;", "[Postsim processing suppressed (from command line)]"},
-    {"udc", Value::None, "UDC file = yes ;", "[Will produce UDC file (command line).]"},
-    {"steps", Value::List, "steps = {} ;", " [Steps set as {} (from command line).]"},
-    {"msc", Value::Text, "msc = {} ;", ""},
-    {"deb", Value::Whole, "", "[DEBG({}) set (from command line)]"},
-    {"serv1", Value::None, "servants = 1 ;", "[Will be master with 1 servants (from command line)]"},
-    {"serv2", Value::None, "servants = 2 ;", "[Will be master with 2 servants (from command line)]"},
-};
-
-bool fits(Value kind, const std::string& value) {
-  switch (kind) {
-    case Value::Whole:
-      return ovctip(value).has_value();
-    case Value::Real:
-      return ovchtr(value).has_value();
-    case Value::List:
-      return ovpli(value).has_value();
-    default:
-      return true;
-  }
-}
-
-void setDebugSwitch(const std::string& value) {
-  const int number = *ovctip(value);
-  if (number < 1 || number >= static_cast<int>(kgdebg::debg.size())) fail("E-\"-deb=\" value out of range");
-  kgdebg::debg.set(static_cast<std::size_t>(number));
-}
-
-void takeKey(const std::string& word) {
-  if (!word.starts_with('-')) fail("E-Found unknown options on command line");
-  const std::size_t sign = word.find('=');
-  const bool hasValue = sign != std::string::npos;
-  const std::string name = hasValue ? lowerCase(word.substr(1, sign - 1)) : word.substr(1);
-  const std::string value = hasValue ? word.substr(sign + 1) : "";
-  const Key* const key = std::ranges::find(keys, name, &Key::name);
-  if (key == std::end(keys)) fail(filled("E-Unexpected option on command line: {}", name));
-  if (!fits(key->value, value)) {
-    say("\n %% The value \"{}\" of \"-{}=\" on the command line is not {}.", value, name,
-        key->value == Value::List   ? "a list of whole numbers"
-        : key->value == Value::Real ? "a number"
-                                    : "a whole number");
-    fail(filled("E-{} string not a positive integer", name));
-  }
-  if (!key->told.empty()) messages::write(key->told, {value});
-  if (name == "deb") return setDebugSwitch(value);
-  std::vector<std::string> words;
-  for (const std::string& part : wordsOf(key->statement)) {
-    if (part != "{}") {
-      words.push_back(part);
-    } else if (key->value == Value::List) {
-      std::string list = value;
-      std::ranges::replace(list, ',', ' ');
-      for (const std::string& number : wordsOf(list)) words.push_back(number);
-    } else {
-      words.push_back(value);
-    }
-  }
-  replaceStatement(words);
-}
-
 /// Debug switches that the Command file sets.
 void cmdbop() {
   Routine here{"CMDBOP"};
@@ -201,23 +124,20 @@ void cmdbop() {
       kgdebg::debg.set(static_cast<std::size_t>(number));
       continue;
     }
-    cmsep(*statement, i + 4);
+    reach(i + 4);
     if (number > 0) {
-      say(" %% Debug options cannot exceed {}.", kgdebg::debg.size() - 1);
-      fail("E-debug option too large");
+      refuse("E-debug option too large", " %% Debug options cannot exceed {}.", kgdebg::debg.size() - 1);
     }
-    say(" %% Positive integer debug options expected but not found.");
-    fail("E-integer debug options expected");
+    refuse("E-integer debug options expected", " %% Positive integer debug options expected but not found.");
   }
   if (words.empty()) {
-    cmsep(*statement, 4);
-    say(" %% No debug options listed.");
-    fail("E-No debug options listed");
+    reach(4);
+    refuse("E-No debug options listed", " %% No debug options listed.");
   }
   say("({} debug options set.)", words.size());
   if (cmgnck("debug options")) {
-    say("\n %% Only one \"debug options = ... ;\" statement is allowed in a Command file.");
-    fail("E-Two 'DEBUG OPTIONS =' statements");
+    refuse("E-Two 'DEBUG OPTIONS =' statements",
+           "\n %% Only one \"debug options = ... ;\" statement is allowed in a Command file.");
   }
 }
 
@@ -260,6 +180,7 @@ void readInstructions(const CommandLine& line) {
     fail(line.keys.empty() ? "E-Must use Command file"
                            : "E-Options on command line allowed only if also have \"-cmf\"");
   }
+  const std::vector<GivenKey> keys = checkKeys(line.keys);
   if (!ovcm::isBeingMade) {
     settings.askAgain = false;
     kgrcmf(line.commandFile);
@@ -268,7 +189,7 @@ void readInstructions(const CommandLine& line) {
     if (!isGiven(choice.phrase)) readStatements(choice.text);
   }
   openNamedLog();
-  for (const std::string& word : line.keys) takeKey(word);
+  for (const GivenKey& key : keys) carryOut(key);
   cmdbop();
 }
 
