@@ -67,7 +67,7 @@ std::string whyNoNumber(std::string_view value) {
 }
 
 [[noreturn]] void refuseValue(const GivenKey& given, std::string_view why, const std::string& code) {
-  say("\n %% The value \"{}\" of \"-{}=\" on the command line is {}.", given.value, given.key->name, why);
+  say("\n %% The value \"{}\" of \"-{}=\" on the command line\n  is {}.", given.value, given.key->name, why);
   fail(code);
 }
 
@@ -78,8 +78,8 @@ void checkValue(const GivenKey& given, bool hasValue) {
   switch (key->value) {
     case Value::None:
       if (!hasValue) return;
-      say("\n %% Found {} on the command line. The key \"-{}\" has no value: leave it out\n"
-          "  if you don't want what it asks for.",
+      say("\n %% Found {} on the command line.\n  The key \"-{}\" has no value: leave it out if you don't want what it asks "
+          "for.",
           word, key->name);
       fail(filled("E-Unexpected value after \"-{}\" on command line", key->name));
     case Value::Whole:
@@ -118,7 +118,7 @@ void refuseUnknown(const std::string& word, const std::string& name, bool hasVal
     fail(filled("E-Unexpected AAFLSI word:{}", name));
   }
   if (name.starts_with("servant")) {
-    say("\n %% Found {} on the command line. The program starts its servants itself:\n"
+    say("\n %% Found {} on the command line.\n  The program starts its servants itself:\n"
         "  -serv1, -serv2 or the statement \"servants = 2 ;\" ask for them.",
         word);
     fail(hasValue ? "E-Unexpected -servantx on command line"
