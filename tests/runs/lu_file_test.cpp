@@ -70,7 +70,7 @@ TEST_F(LuFiles, AreOnlyMadeAndUsedWhereTheyFit) {
   const Ending other =
       run(POLE, "other", "use LU file first ;\nsteps = 1 ;\nverbal description = Another model;\n");
   EXPECT_EQ(other.status, 1);
-  EXPECT_THAT(other.told, HasSubstr("environment on file 'first.lu4' is not compatible"));
+  EXPECT_THAT(other.told, HasSubstr("E-Inappropriate closure"));
 }
 
 TEST_F(LuFiles, DoNoHarmWhenDamaged) {
