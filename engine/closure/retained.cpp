@@ -17,8 +17,12 @@ constexpr std::size_t longestDescription = 77;
 
 class ComponentChooser {
  public:
-  ComponentChooser(std::string_view what, const Candidates& candidates)
-      : what_(what), candidates_(candidates), chosen_(candidates.components.variables()) {}
+  /// mayRepeat: components may be chosen again.
+  ComponentChooser(std::string_view what, const Candidates& candidates, bool mayRepeat = false)
+      : what_(what),
+        candidates_(candidates),
+        chosen_(candidates.components.variables()),
+        mayRepeat_(mayRepeat) {}
 
   /// Takes in a list that begins at a word and answers which word ends it: ";", or "=" before a description.
   std::size_t read(const Instruction& statement, std::size_t word) {
@@ -87,11 +91,13 @@ class ComponentChooser {
 
   std::size_t chooseByName(const Instruction& statement, std::size_t word) {
     const Choice choice = readChoice(statement, word);
-    if (choose(choice).already > 0) {
+    if (choose(choice).already == 0) return choice.next;
+    const std::string& name = rxinc1::vcnam(choice.variable);
+    if (!mayRepeat_) {
       refuse("E-NOTNEW > 0 after CHAI1V called.",
-             "\n Some components of '{}' have been specified more than once.",
-             rxinc1::vcnam(choice.variable));
+             "\n Some components of '{}' have been specified more than once.", name);
     }
+    if (choice.byArguments) say("\n Some components of '{}' have been specified more than once.", name);
     return choice.next;
   }
 
@@ -102,6 +108,7 @@ class ComponentChooser {
   std::string_view what_;
   const Candidates& candidates_;
   Selection chosen_;
+  bool mayRepeat_;
 };
 
 void tellTotal(std::string_view what, const Selection& chosen) {
@@ -123,11 +130,12 @@ Selection cmchss(std::string_view purpose, const Candidates& candidates, const S
   return std::move(chooser.chosen());
 }
 
-Selection chosenComponents(const Instruction& list, std::size_t& word, std::string_view purpose,
-                           const Candidates& candidates) {
-  ComponentChooser chooser(purpose, candidates);
+void chooseItem(const Instruction& list, std::size_t& word, std::string_view purpose,
+                const Candidates& candidates, Selection& chosen) {
+  ComponentChooser chooser(purpose, candidates, true);
+  chooser.chosen() = chosen;
   word = chooser.readItem(list, word);
-  return std::move(chooser.chosen());
+  chosen = std::move(chooser.chosen());
 }
 
 DescribedChoice cmchss(const Instruction& statement, const Candidates& candidates) {

@@ -17,10 +17,10 @@ struct Candidates {
 /// The components that all statements of this purpose choose together; without a statement the given ones.
 Selection cmchss(std::string_view purpose, const Candidates& candidates, const Selection& otherwise);
 
-/// The components that one item of a typed list names. It begins at the word, which moves on to the next
-/// item.
-Selection chosenComponents(const Instruction& list, std::size_t& word, std::string_view purpose,
-                           const Candidates& candidates);
+/// Adds the components that one item of a typed list names. It begins at the word, which moves on to the next
+/// item. What had been chosen before is told.
+void chooseItem(const Instruction& list, std::size_t& word, std::string_view purpose,
+                const Candidates& candidates, Selection& chosen);
 
 /// The components that a subtotal statement names, and the description behind its "=".
 struct DescribedChoice {

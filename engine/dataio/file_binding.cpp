@@ -230,7 +230,13 @@ void askForName(const std::string& phrase, bool isText, const UsedFile& wanted,
   };
   const bool mayBeTerminal = isText && isRead;
   const std::string name = mayBeTerminal ? textFileOrTerminal(canUse) : opsfl(canUse).value_or("");
-  if (name.empty() && mayBeTerminal) return;
+  if (name.empty() && mayBeTerminal) {
+    const std::size_t place = ovcm::statements.size() + 1;
+    ovcm::remarks.push_back(
+        {place, "These data were typed in. To run this file, write them on a text file and name it:"});
+    ovcm::remarks.push_back({place, phrase + " = data.txt ;"});
+    return;
+  }
   if (name.empty())
     fail(isRead ? "E-Unable to open original data file" : "E-Unable to open updated data file");
   readStatements(phrase + " = " + quotedName(name) + " ;");

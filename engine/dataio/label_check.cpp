@@ -158,7 +158,7 @@ void kgcse(const har::Header& found, std::string_view coefficient, const Section
     fail("E:Check-on-read fatal error");
   }
   if (discrepancies.empty()) return;
-  say("(%%WARNING. {} info mismatch reading from header '{}')", discrepancies.front().what, found.name);
+  warn("W-Check-on-read warning", "(%%WARNING. {} info mismatch reading from header '{}')",
+       discrepancies.front().what, found.name);
   ovmanref::manreftt("ovd3.4.4");
-  noteWarning("W-Check-on-read warning");
 }

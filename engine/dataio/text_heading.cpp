@@ -153,8 +153,8 @@ class HeadingParser {
         text, [](char c) { return std::iscntrl(static_cast<unsigned char>(c)) && c != '\r'; });
     if (controls > 0) {
       say("\n ?? The \"how much data\" line contains {} control characters.", controls);
-      say("\n %%WARNING. Is this really a text file (or perhaps a binary file)?\n");
-      noteWarning("W-Is this really a text file?");
+      warn("W-Is this really a text file?",
+           "\n %%WARNING. Is this really a text file (or perhaps a binary file)?\n");
     }
     line_ = withoutComment(text);
     at_ = 0;

@@ -152,7 +152,8 @@ bool ClosureEditor::enmod() {
       refuseCommand();
     } else {
       say("\nWARNING - If you abort you will have lost all the changes you made\n"
-          "and will have to specify the closure from the start.\n\nDo you still wish to abort?  [Y/n]");
+          "and will have to specify the closure from the start.");
+      say("{}", settings.askAgain ? "Do you still wish to abort?  [Y/n]" : "(Aborting in non-recovery mode)");
       if (!settings.askAgain || ansck(" yn") != 'n') {
         say("(Giving up attempt to specify closure.)");
         return false;
@@ -165,8 +166,9 @@ bool ClosureEditor::enmod() {
 void ClosureEditor::set(std::string_view list, bool some, bool outside) {
   Candidates all{exogenous_, {}};
   for (const int v : exogenous_.variables()) all.components.setAll(v);
-  const Selection chosen = chasl(list, some, all, statusName(outside));
-  chosen.forEach([&](int v, int c) { exogenous_.set(v, c, outside); });
+  Selection chosen = outside ? exogenous_ : exogenous_.others();
+  chasl(list, some, all, statusName(outside), chosen);
+  exogenous_ = outside ? chosen : chosen.others();
 }
 
 /// The variable of this name that the closure covers; 0 when there is none, which the user is told.

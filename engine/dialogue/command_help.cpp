@@ -16,11 +16,15 @@ std::string_view takeCommand(std::span<const Command> commands, std::string& lin
   return command == commands.end() ? std::string_view() : command->name;
 }
 
-void showCommandHelp(std::span<const Command> commands, std::string_view list, std::string_view what) {
+void showCommandHelp(std::span<const Command> commands, std::string_view list, std::string_view kind,
+                     std::string_view purpose) {
+  const auto show = [&](const Command& command, std::string_view text) {
+    messages::write(text, {std::string(command.ofPurpose ? purpose : kind)});
+  };
   const std::vector<std::string> wanted = wordsOf(list);
   if (wanted.empty()) {
     say("\nThe commands are:\n\nCOMMAND           MEANING");
-    for (const Command& command : commands) messages::write(command.summary, {std::string(what)});
+    for (const Command& command : commands) show(command, command.summary);
   }
   for (const std::string& word : wanted) {
     const auto command =
@@ -28,7 +32,7 @@ void showCommandHelp(std::span<const Command> commands, std::string_view list, s
     if (command == commands.end()) {
       say("\n There is no command called '{}'.", word);
     } else if (!command->detail.empty()) {
-      messages::write(command->detail, {std::string(what)});
+      show(*command, command->detail);
     }
   }
 }

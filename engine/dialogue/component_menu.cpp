@@ -36,16 +36,18 @@ void tell(const Selection& selection, std::string_view heading) {
   }
 }
 
-/// The components that a single item names.
-Selection chosenBy(const Instruction& item, std::string_view purpose, const Candidates& candidates) {
+/// Adds the components that a single item names.
+void chooseBy(const Instruction& item, std::string_view purpose, const Candidates& candidates,
+              Selection& chosen) {
   std::size_t word = 1;
-  Selection chosen = chosenComponents(item, word, purpose, candidates);
+  Selection all = chosen;
+  chooseItem(item, word, purpose, candidates, all);
   expectWord(item, word, ";");
-  return chosen;
+  chosen = all;
 }
 
 /// Asks for as many component numbers of a variable as the user wants to choose.
-Selection chgcn(int v, const Candidates& candidates, std::string_view purpose) {
+void chgcn(int v, const Candidates& candidates, std::string_view purpose, Selection& chosen) {
   const std::string& name = rxinc1::vcnam(v);
   say("\n Type in the NUMBER of components of '{}' you wish to set {}.", name, purpose);
   const int wanted = ovbet(1, candidates.components.count(v));
@@ -56,7 +58,7 @@ Selection chgcn(int v, const Candidates& candidates, std::string_view purpose) {
     const Choice choice = readChoice(item, 1);
     expectWord(item, choice.next, ";");
     const int found = static_cast<int>(choice.components.size());
-    if (found == wanted) return chosenBy(item, purpose, candidates);
+    if (found == wanted) return chooseBy(item, purpose, candidates, chosen);
     if (found < wanted) continue;
     say(" Expecting {} component numbers but found {}.", wanted, found);
     fail("E- can not find components.");
@@ -185,7 +187,8 @@ void ComponentMenu::chfew(bool several) {
                       : " next",
         purpose_);
     const std::string name = ovincs();
-    const Selection named = chosenBy(typedList(name), purpose_, candidates_);
+    Selection named(offered().variables());
+    chooseBy(typedList(name), purpose_, candidates_, named);
     bool repeated = false;
     named.forEach([&](int v, int c) { repeated = repeated || chosen_.has(v, c); });
     if (repeated) {
@@ -219,8 +222,8 @@ void ComponentMenu::chooseSome(int v) {
     avlc(v);
     answer = ansck("asnw");
   }
-  if (answer == 's') add(chosen_, chgcn(v, candidates_, purpose_));
-  if (answer == 'a') add(chosen_, chosenBy(typedList(rxinc1::vcnam(v)), purpose_, candidates_));
+  if (answer == 's') chgcn(v, candidates_, purpose_, chosen_);
+  if (answer == 'a') chooseBy(typedList(rxinc1::vcnam(v)), purpose_, candidates_, chosen_);
 }
 
 /// Goes through the variables one at a time.
@@ -262,9 +265,10 @@ constexpr Command commands[] = {
      "\n [Here, MACRO just means variables with exactly 1 component.]"},
     {"w", "w                Which are the {} variables?",
      "\n TO BE REMINDED OF WHICH COMPONENTS OF\n THE VARIABLES ARE {}\n\n Command:  w     (for 'WHICH')"},
-    {"c", "c                Which are the variables chosen (so far)?",
-     "\n TO BE REMINDED OF WHICH COMPONENTS OF THE VARIABLES\n HAVE ALREADY BEEN CHOSEN\n"
-     "\n Command:  c     (for 'CHOSEN?')"},
+    {"c", "c                Which are the {} variables (so far)?",
+     "\n TO BE REMINDED OF WHICH COMPONENTS OF THE VARIABLES\n HAVE ALREADY BEEN CHOSEN AS {}\n"
+     "\n Command:  c     (for 'CHOSEN?')",
+     true},
     {"f", "f                Finish.",
      "\n TO FINISH SELECTING A SET OF VARIABLES\n\n Command:  f     (for 'FINISH')"},
     {"q", "q                Quit. (Give up this attempt\n                 to choose a set of variables.)",
@@ -282,11 +286,11 @@ bool ComponentMenu::chssl() {
     if (line.empty()) continue;
     const std::string_view command = takeCommand(commands, line);
     if (command == "?") {
-      showCommandHelp(commands, line, kind());
+      showCommandHelp(commands, line, kind(), purpose_);
     } else if (command == "a" || command == "s") {
-      add(chosen_, chasl(line, command == "s", candidates_, purpose_));
+      chasl(line, command == "s", candidates_, purpose_, chosen_);
     } else if (command == "m" && line.empty()) {
-      add(chosen_, chasl("%macro", false, candidates_, purpose_));
+      chasl("%macro", false, candidates_, purpose_, chosen_);
     } else if (command == "w" && line.empty()) {
       tell(offered(), filled("{} VARIABLES", kind()));
     } else if (command == "c" && line.empty()) {
@@ -300,7 +304,7 @@ bool ComponentMenu::chssl() {
       say("\n This is not one of the expected commands.");
       if (!settings.askAgain) fail("E - Error in non-recovery mode");
       say(" Do you want a list of the legal commands?   [Y/n]");
-      if (ansck(" yn") != 'n') showCommandHelp(commands, "", kind());
+      if (ansck(" yn") != 'n') showCommandHelp(commands, "", kind(), purpose_);
     }
   }
 }
@@ -312,9 +316,9 @@ Selection chss(const Candidates& candidates, std::string_view purpose, std::stri
   return ComponentMenu(candidates, purpose, letters).choose();
 }
 
-Selection chasl(std::string_view text, bool some, const Candidates& candidates, std::string_view purpose) {
+void chasl(std::string_view text, bool some, const Candidates& candidates, std::string_view purpose,
+           Selection& chosen) {
   Routine here{"CHASL"};
-  Selection chosen(candidates.components.variables());
   const Instruction list = typedList(text);
   if (list.word(1) == ";") {
     say("\n No variables specified. (No change made.)");
@@ -323,21 +327,23 @@ Selection chasl(std::string_view text, bool some, const Candidates& candidates, 
   for (std::size_t word = 1; list.word(word) != ";";) {
     const std::string& item = list.word(word);
     std::size_t next = word;
+    int asked = 0;  // the variable whose components the user is asked for
     const bool good = accepted([&] {
       const Choice choice = some ? readChoice(list, word) : Choice();
       const bool canAsk = some && candidates.components.offers(choice.variable) &&
                           candidates.components.count(choice.variable) > 0;
-      add(chosen, canAsk ? chgcn(choice.variable, candidates, purpose)
-                         : chosenComponents(list, next, purpose, candidates));
-      if (canAsk) next = choice.next;
+      if (!canAsk) return chooseItem(list, next, purpose, candidates, chosen);
+      asked = choice.variable;
+      chgcn(asked, candidates, purpose, chosen);
+      next = choice.next;
     });
+    if (!good && asked > 0) say(" No change made to the variable '{}'.)", rxinc1::vcnam(asked));
     if (!good && item.find('(') != std::string::npos) {
       say("\n Ignoring the rest of this input line.");
       break;
     }
     word = good ? next : word + 1;
   }
-  return chosen;
 }
 
 std::string asItems(const Selection& selection) {

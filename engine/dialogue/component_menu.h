@@ -12,8 +12,9 @@
 Selection chss(const Candidates& candidates, std::string_view purpose, std::string_view letters = "am1fsLw");
 
 /// What the user lists behind a command: x y(COM,"wheat") (COM,IND). some: he is asked which components of
-/// each variable. Items that can't be read are explained and passed over.
-Selection chasl(std::string_view list, bool some, const Candidates& candidates, std::string_view purpose);
+/// each variable. Items that can't be read are explained and passed over. Adds to what is chosen already.
+void chasl(std::string_view list, bool some, const Candidates& candidates, std::string_view purpose,
+           Selection& chosen);
 
 /// A choice as the items of a statement: x y 1-3 7
 std::string asItems(const Selection& selection);

@@ -151,6 +151,26 @@ void askCorrections() {
   }
 }
 
+void askSteps() {
+  do {
+    say("\n How many steps shall the calculations take?  Type one, two or three numbers.\n"
+        "  (RETURN alone means 2 4 6.)");
+    const std::string steps = ovincs();
+    if (readStatements("steps = " + (steps.empty() ? "2 4 6" : steps) + " ;")) return;
+  } while (settings.askAgain);
+  fail("E-Unexpected input in non-recovery mode");
+}
+
+/// Only several calculations tell how accurate their results are.
+void askForAccuracyFile() {
+  const auto isSeveral = [](const Instruction& statement) {
+    return !statement.taken && statement.word(1) == "steps" && statement.wordsFrom(3).size() > 1;
+  };
+  if (std::ranges::none_of(ovcm::statements, isSeveral) || isGiven("extrapolation accuracy file")) return;
+  say("\n Do you want an Extrapolation Accuracy file?  [y/N]  ");
+  if (ansck(" yn") == 'y') readStatements("extrapolation accuracy file = yes ;");
+}
+
 }  // namespace
 
 void askSolution(bool) {
@@ -162,14 +182,8 @@ void askSolution(bool) {
     readStatements(std::string("method = ") + (letter == ' ' ? 'g' : letter) + " ;");
   }
   askCorrections();
-  if (isAnyGiven({"steps", "method = johansen"})) return;
-  do {
-    say("\n How many steps shall the calculations take?  Type one, two or three numbers.\n"
-        "  (RETURN alone means 2 4 6.)");
-    const std::string steps = ovincs();
-    if (readStatements("steps = " + (steps.empty() ? "2 4 6" : steps) + " ;")) return;
-  } while (settings.askAgain);
-  fail("E-Unexpected input in non-recovery mode");
+  if (!isAnyGiven({"steps", "method = johansen"})) askSteps();
+  askForAccuracyFile();
 }
 
 void askDescription(bool) {
@@ -208,7 +222,11 @@ void write(TextFile& file) {
       }
     }
   };
-  for (Instruction& statement : ovcm::statements) {
+  for (std::size_t i = 0; i < ovcm::statements.size(); ++i) {
+    Instruction& statement = ovcm::statements[i];
+    for (const ovcm::Remark& remark : ovcm::remarks) {
+      if (remark.before == i + 1) ovcm::lines.push_back("! " + remark.line);
+    }
     statement.line = static_cast<int>(ovcm::lines.size()) + 1;
     if (statement.word(1) == "verbal") {
       writeLines("verbal description =\n" + statement.word(4) + ';');

@@ -167,7 +167,7 @@ std::string_view mark(std::string_view code) {
   if (code == "cr") return choices.contains("check-on-read all") ? "-->" : "   ";
   if (code == "svx") return dialogue::selectsFollowed ? "-->" : "   ";
   for (const auto& [statement, choice] : choices) {
-    if (choice.code == code) return choice.selected ? "-->" : "   ";
+    if (choice.code == code) return choice.selected && choice.value != "0" ? "-->" : "   ";
   }
   for (const std::span<const Option> table :
        {std::span<const Option>(options), std::span<const Option>(displayOptions)}) {

@@ -10,6 +10,7 @@
 #include "dialogue/component_menu.h"
 #include "dialogue/dialogue.h"
 #include "dialogue/options_menu.h"
+#include "plan/run_files.h"
 #include "registry/rxinc1.h"
 #include "results/wanted_results.h"
 #include "setup/command_file.h"
@@ -84,7 +85,7 @@ void askShocks(bool) {
 
 void askResults(bool) {
   askForChoice("cumulatively-retained endogenous", endogenousResults());
-  if (!dialogue::selectsFollowed || setup::options.steps.size() < 2) return;
+  if (!dialogue::selectsFollowed || runFiles.accuracy.empty()) return;
   Candidates all = endogenousResults();
   for (const int v : all.components.variables()) all.components.setAll(v);
   all.what = "all";

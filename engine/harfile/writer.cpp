@@ -202,14 +202,14 @@ namespace {
 
 /// Lists the headers that a reader couldn't tell apart. False when there are none.
 bool tellDoubleHeaders(const std::vector<std::string>& names) {
-  if (!ovcda(names)) return false;
-  say("\n %%WARNING.   This Header Array file contains two or more\n"
-      "  different arrays with headers which are identical (apart\n"
-      "   from possible differences between upper and lower case\n    letters).");
+  if (settings.doubleHeaders == Settings::DoubleHeaders::Ignore || !ovcda(names)) return false;
+  warn("W-Duplicate headers",
+       "\n %%WARNING.   This Header Array file contains two or more\n"
+       "  different arrays with headers which are identical (apart\n"
+       "   from possible differences between upper and lower case\n    letters).");
   say("\n NOTE that a Header Array file should not contain two such\n"
       "  headers because results of reading data from such a file\n   are unpredictable.\n\n"
       " Details of such duplicate headers are displayed below.");
-  noteWarning("W-Duplicate headers");
   for (std::size_t i = 0; i < names.size(); ++i) {
     const auto isSame = [&](const std::string& other) { return sameName(other, names[i]); };
     if (std::any_of(names.begin(), names.begin() + static_cast<std::ptrdiff_t>(i), isSame)) continue;

@@ -37,6 +37,13 @@ inline std::vector<Instruction> statements;  ///< in the order of the file
 inline std::filesystem::path commandFile;    ///< where they come from; empty when the run has no Command file
 inline std::vector<std::string> lines;       ///< of the Command file as the run read it
 inline bool isBeingMade = false;             ///< the user's answers make the Command file
+
+/// A line of comment in the Command file that is being made, before the statement of this number.
+struct Remark {
+  std::size_t before;
+  std::string line;
+};
+inline std::vector<Remark> remarks;
 }  // namespace ovcm
 
 using ovcm::Instruction;

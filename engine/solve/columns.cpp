@@ -239,12 +239,12 @@ int Columns<Width>::warnOfEquations(int c, const std::string& label) const {
     if (++warnings == 1) say("\n {}", label);
     if (warnings > mostReported) continue;
     const std::string name = s_.names.equation(i + 1);
-    say(" %%WARNING. Equation {} is not satisfied very accurately.\n"
-        " (Sum of its terms is {} while\b sum of their absolute values is {}.)",
-        name, left, terms);
+    warn("W-One equation is not satisfied very accurately",
+         " %%WARNING. Equation {} is not satisfied very accurately.\n"
+         " (Sum of its terms is {} while\b sum of their absolute values is {}.)",
+         name, left, terms);
     say(" This is serious since it means that the LHS matrix may\n  not be really invertible.");
     ovmanref::manreftt("ovd3.12.6.1");
-    noteWarning("W-One equation is not satisfied very accurately");
   }
   if (warnings > mostReported) {
     say(" (%% Another {} such warnings for this RHS have been suppressed.)", warnings - mostReported);

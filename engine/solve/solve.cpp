@@ -103,13 +103,13 @@ float compareSolution(std::span<const float> solution, SolverMemory& memory) {
     return static_cast<float>(sum);  // the next step is compared with the step before the corrections
   }
   if (kgpf1.pass > 1 && !kgpf1.approximateRun && (sum < last.size / 2.0 || sum > last.size * 2.0)) {
-    say("\n %%WARNING. Variation in endogenous values between this\n"
-        "   and the previous pass may indicate nonconvergence of the solutions.");
+    warn("W-Variation in solutions between passes",
+         "\n %%WARNING. Variation in endogenous values between this\n"
+         "   and the previous pass may indicate nonconvergence of the solutions.");
     say(" Sum of absolute values of the endogenous variables on pass {} is {}\n"
         "  while this sum was {} on the previous pass.",
         kgpf1.pass, sum, last.size);
     ovmanref::manreftt("ovd3.7");
-    noteWarning("W-Variation in solutions between passes");
   }
   return last.size = static_cast<float>(sum);
 }

@@ -111,6 +111,11 @@ bool areAnswersStored() {
   return kept.isOpen();
 }
 
+void tellStoredAnswers() {
+  if (kept.isOpen()) oviefn("Inputs are stored on file", kept.name());
+  kept = {};
+}
+
 bool takeAnswersFrom(const fs::path& name, bool userGoesOn) {
   const FileUse use = userGoesOn ? FileUse::Written : FileUse::Read;
   if (!accepted([&] { enterFile(use, "the Stored-input file", name); })) return false;

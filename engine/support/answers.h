@@ -33,5 +33,7 @@ bool takeAnswersFrom(const std::filesystem::path& name, bool goesOn = false);
 /// Keeps the answers from here on in a new Stored-input file, which can repeat the run.
 bool storeAnswers(const std::filesystem::path& name);
 bool areAnswersStored();
+/// Tells at the end of the run where they are.
+void tellStoredAnswers();
 /// The user doesn't want that file after all: it is deleted.
 void dropStoredAnswers();

@@ -43,12 +43,13 @@ bool ovapw3(std::string_view when, std::string_view where, std::string& problem,
   problem = ovaprb();
   const int found = ++ovbas1::numberarithmeticproblemsfound;
   const bool fatal = ovbas1::arithmeticproblemfatal;
+  const std::string code = filled("W-Arithmetic problem - {}", problem);
   if (fatal || found <= problemsShown) {
     if (fatal && ofStatement) say("\n    Arithmetic error report\n    -----------------------");
     if (fatal) {
       say("\n %% Have encountered the following arithmetic problem(s)\n   {}", problem);
     } else {
-      say("\n %%WARNING. Have encountered the following arithmetic problem(s)\n   {}", problem);
+      warn(code, "\n %%WARNING. Have encountered the following arithmetic problem(s)\n   {}", problem);
     }
     if (!fatal || !ofStatement) {
       say(" This problem occurred \b {}", when);
@@ -56,7 +57,7 @@ bool ovapw3(std::string_view when, std::string_view where, std::string& problem,
       ovmanref::manreftt("ovd9.7.4");
     }
   }
-  if (!fatal) noteWarning(filled("W-Arithmetic problem - {}", problem));
+  if (!fatal && found > problemsShown) noteWarning(code);
   return fatal;
 }
 

@@ -8,6 +8,7 @@
 #include <stdexcept>
 #include <utility>
 
+#include "support/answers.h"
 #include "support/arithmetic.h"
 #include "support/clock.h"
 #include "support/file_register.h"
@@ -43,7 +44,7 @@ void deleteAtEnd(const std::filesystem::path& name, std::string_view how) {
   say("\n(Ran {} so deleting specified file)\n(Specified file is \b{})", how, name.string());
   std::error_code error;
   std::filesystem::remove(name, error);
-  if (error) say(" %%WARNING. Unable to delete it: {}.", error.message());
+  if (error) warn("W-Unable to delete file", " %%WARNING. Unable to delete it: {}.", error.message());
 }
 
 void reportArithmetic(std::string& code) {
@@ -52,18 +53,18 @@ void reportArithmetic(std::string& code) {
       say("%% Have encountered the arithmetic problem:\n{}", problem);
       if (code.empty()) code = "E-Arithmetic problem";
     } else {
-      say("%%WARNING. Have encountered the arithmetic problem:\n{}", problem);
+      warn("W-Arithmetic problem", "%%WARNING. Have encountered the arithmetic problem:\n{}", problem);
     }
   }
   const int found = ovbas1::numberarithmeticproblemsfound;
   if (ovbas1::arithmeticproblemfatal || found == 0) return;
-  say("\n %%WARNING. There have been {} arithmetic problems.", rightAligned(found, found > 9999 ? 9 : 4));
+  warn("W-Have been arithmetic problems", "\n %%WARNING. There have been {} arithmetic problems.",
+       rightAligned(found, found > 9999 ? 9 : 4));
   if (found <= 20) {
     say(" Search for \"arithmetic problem\" in your LOG file to see them.");
   } else {
     say(" Search for \"arithmetic problem\" in your LOG file\n  to see the first   20 of these.");
   }
-  noteWarning("W-Have been arithmetic problems");
 }
 
 }  // namespace
@@ -169,6 +170,7 @@ int ovstop(std::string code) {
   const std::function<void()> steps[] = {ovplog,
                                          [&] { reportArithmetic(code); },
                                          reportDoubleHeaders,
+                                         tellStoredAnswers,
                                          deleteFiles,
                                          [&] { reportEnd(code); },
                                          tellEnd,

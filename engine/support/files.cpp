@@ -182,9 +182,9 @@ void ovdphs(const fs::path& name) {
 
 void reportDoubleHeaders() {
   using enum Settings::DoubleHeaders;
-  if (!doubleHeaders || settings.doubleHeaders == DeleteFile || settings.doubleHeaders == KeepFile) return;
-  say("\n%%WARNING. There have been duplicate headers on at least one file.\n"
-      "First such file is \b{}\nSee the LOG file (if is one) for details.\n",
-      doubleHeadersFirst.string());
-  noteWarning("W-Have been duplicate headers");
+  if (!doubleHeaders || settings.doubleHeaders != Warn) return;
+  warn("W-Have been duplicate headers",
+       "\n%%WARNING. There have been duplicate headers on at least one file.\n"
+       "First such file is \b{}\nSee the LOG file (if is one) for details.\n",
+       doubleHeadersFirst.string());
 }

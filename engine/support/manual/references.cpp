@@ -35,9 +35,10 @@ std::optional<LocalManual> findManual() {
     if (!text.is_open()) continue;
     if (std::optional<Edition> edition = ovreadhtmmanrefs(text))
       return LocalManual{file, std::move(*edition)};
-    say("\n %%WARNING. Corrupt OVMANUAL.HTM file. An error occurred reading\n"
-        "    {}.\n  To fix this please delete it and build the program again.\n",
-        file.string());
+    warn("W-Corrupt manual",
+         "\n %%WARNING. Corrupt OVMANUAL.HTM file. An error occurred reading\n"
+         "    {}.\n  To fix this please delete it and build the program again.\n",
+         file.string());
     return {};
   }
   return {};
