@@ -232,6 +232,13 @@ TEST_F(LogModel, ShowsStatementsAsTheyWereWritten) {
   EXPECT_THAT(text, HasSubstr("       A(g) * Z(s)\n"));
   EXPECT_THAT(text, HasSubstr("       (ALL,g,GOODS) (ALL,s,SOME) W(g,s) = {A(g) + B(s)} / {A(g) * Z(s)}\n"));
   EXPECT_THAT(text, HasSubstr("at line 41 in the KMD file \"log.model\""));
+
+  view("Z").reals()[1] = 2;
+  EXPECT_THAT(reportWith({{"LOWER", 0}, {"UPPER", 1}}),
+              HasSubstr("       (ALL,g,GOODS: $POS(g , GOODS ) NE $POS(\"bread\" , GOODS ) AND\n"
+                        "       SUM(s,SOME: Z(s) GT 1 , 1) GT 0 ) (ALL,s,SOME: W(g,s) / A(g) GT 1.5\n"
+                        "        ) MARKED(g,s) =  IF( A(g) GT 0.5 AND B(s) / {A(g) - A(\"apples\")} GT\n"
+                        "       1 OR  1 / LOWER GT 1 , A(g)^B(s))\n"));
 }
 
 }  // namespace

@@ -64,14 +64,16 @@ bool isWholeNumber(const Expression& e) {
 
 /// Words that can't name a local: of the language, and of what the generated code uses.
 const std::set<std::string> reserved = {
-    "NAN",      "NULL",   "EOF",    "INFINITY", "Subset", "Largest", "Smallest", "and",      "asm",
-    "assert",   "auto",   "bool",   "break",    "case",   "catch",   "char",     "class",    "const",
-    "default",  "delete", "do",     "double",   "else",   "enum",    "errno",    "explicit", "export",
-    "extern",   "false",  "float",  "for",      "frame",  "friend",  "goto",     "id01",     "if",
-    "inline",   "int",    "long",   "new",      "not",    "or",      "private",  "public",   "register",
-    "return",   "short",  "signed", "sizeof",   "square", "static",  "std",      "struct",   "switch",
-    "template", "this",   "throw",  "true",     "try",    "typeid",  "union",    "using",    "virtual",
-    "void",     "while",  "xor"};
+    "NAN",     "NULL",     "EOF",      "INFINITY", "Subset", "Largest", "Smallest", "and",      "asm",
+    "assert",  "auto",     "bool",     "break",    "case",   "catch",   "char",     "class",    "const",
+    "default", "delete",   "do",       "double",   "else",   "enum",    "errno",    "explicit", "export",
+    "extern",  "false",    "float",    "for",      "first",  "frame",   "friend",   "goto",     "id01",
+    "if",      "inline",   "int",      "last",     "long",   "new",     "not",      "or",       "private",
+    "public",  "register", "return",   "short",    "signed", "sizeof",  "square",   "static",   "std",
+    "struct",  "switch",   "template", "this",     "throw",  "true",    "try",      "typeid",   "union",
+    "using",   "virtual",  "void",     "while",    "xor"};
+
+constexpr int stripLength = 64;
 
 /// Array 18 of a module is kw_c11::c00018.
 std::string arrayName(const char* module, int number) {
@@ -113,6 +115,27 @@ std::string realPart(const language::Model& model, const Expression& e) {
     if (std::string part = realPart(model, e.operands[k]); !part.empty()) return part;
   }
   return "";
+}
+
+bool gainsFromStrips(const Expression& e, int index) {
+  bool hasSum = false;
+  const auto isAggregateWithin = [](const auto& self, const Expression& one) -> bool {
+    return isAggregate(one) ||
+           std::ranges::any_of(one.operands, [&](const Expression& part) { return self(self, part); });
+  };
+  const auto fits = [&](const auto& self, const Expression& one) -> bool {
+    for (std::size_t k = 1; k < one.arguments.size(); ++k) {
+      if (one.arguments[k].kind == Argument::Kind::Index && one.arguments[k].index == index) return false;
+    }
+    if (isAggregate(one) && uses(one, index)) {
+      hasSum = true;
+      const bool hasCondition = one.operands.size() > 1;
+      if (one.kind != Kind::Sum || (hasCondition && isAggregateWithin(isAggregateWithin, one.operands[0])))
+        return false;
+    }
+    return std::ranges::all_of(one.operands, [&](const Expression& part) { return self(self, part); });
+  };
+  return fits(fits, e) && hasSum;
 }
 
 std::string coefficientArray(int number) {
@@ -222,12 +245,37 @@ void FunctionCode::open(const std::vector<language::Quantifier>& loops) {
   }
 }
 
+void FunctionCode::openStrips(int place) {
+  const std::string end = size(numbered(indices_, place).set);
+  strips_ = {place, scopes_.size()};
+  scopes_.push_back({filled("for (int first = 1; first <= {}; first += {})", end, stripLength), place, {}});
+  plainLine(filled("const int last = std::min(first + {}, {});", stripLength - 1, end));
+}
+
 void FunctionCode::close() {
   const Scope inner = std::move(scopes_.back());
   scopes_.pop_back();
-  line(inner.opening + " {");
-  for (const std::string& text : inner.lines) line("  " + text);
-  line("}");
+  plainLine(inner.opening + " {");
+  for (const std::string& text : inner.lines) plainLine("  " + text);
+  plainLine("}");
+}
+
+void FunctionCode::plainLine(std::string text) {
+  scopes_.back().lines.push_back(std::move(text));
+  scopes_.back().endsInStrip = false;
+}
+
+/// In strips, lines that follow each other share the loop over the elements.
+void FunctionCode::line(std::string text) {
+  if (!isInStrips()) return plainLine(std::move(text));
+  Scope& scope = scopes_.back();
+  if (!scope.endsInStrip) {
+    const std::string& name = index(strips_.index);
+    plainLine(filled("for (int {} = first; {} <= last; ++{}) {", name, name, name));
+    plainLine("}");
+    scope.endsInStrip = true;
+  }
+  scope.lines.insert(scope.lines.end() - 1, "  " + std::move(text));
 }
 
 /// Goes on with the loop only where the test holds. The parts of an AND are tested one after the other.
@@ -377,11 +425,14 @@ std::string FunctionCode::aggregate(const Expression& e, bool inWhole) {
 
   const char* const type = inWhole ? "int" : "float";
   const bool isExtreme = e.kind == Kind::Largest || e.kind == Kind::Smallest;
-  const std::string total = unique(e.kind == Kind::Sum       ? "sum"
-                                   : e.kind == Kind::Product ? "product"
-                                   : e.kind == Kind::Largest ? "largest"
-                                                             : "smallest");
-  if (isExtreme) {
+  std::string total = unique(e.kind == Kind::Sum       ? "sum"
+                             : e.kind == Kind::Product ? "product"
+                             : e.kind == Kind::Largest ? "largest"
+                                                       : "smallest");
+  if (isInStrips()) {
+    plainLine(filled("{} {}[{}] = {0};", type, total, stripLength));
+    total += filled("[{} - first]", index(strips_.index));
+  } else if (isExtreme) {
     line(filled("{}<{}> {};", e.kind == Kind::Largest ? "Largest" : "Smallest", type, total));
   } else {
     line(filled("{} {} = {};", type, total, e.kind == Kind::Sum ? 0 : 1));

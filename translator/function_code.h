@@ -18,6 +18,10 @@ int watchedOperations(const language::Expression& expression);
 /// What keeps an expression from giving a whole number, as a message names it; empty when nothing does.
 std::string realPart(const language::Model& model, const language::Expression& expression);
 
+/// Whether the sums inside the loop of an index are faster when neighbouring elements add up theirs together:
+/// the index runs fastest in every array, and the sums over others fetch each term from another place.
+bool gainsFromStrips(const language::Expression& expression, int index);
+
 class FunctionCode {
  public:
   /// The names are taken already: parameters of the routine.
@@ -34,8 +38,11 @@ class FunctionCode {
   /// Opens loops, the outermost first. A condition is tested in the first loop where all its indices are
   /// known.
   void open(const std::vector<language::Quantifier>& loops);
+  /// Opens a loop over strips of elements. Every line runs for all elements of a strip before the next one
+  /// does.
+  void openStrips(int index);
   void close();
-  void line(std::string text) { scopes_.back().lines.push_back(std::move(text)); }
+  void line(std::string text);
 
   /// C++ text for a value, a whole number or a condition. What has to be worked out before it gets lines of
   /// its own.
@@ -60,8 +67,16 @@ class FunctionCode {
     std::string opening;
     int index = 0;
     std::vector<std::string> lines;
+    bool endsInStrip = false;
+  };
+  /// The loop over strips: its index, and how many scopes it stands in; 0 while there is none.
+  struct Strips {
+    int index = 0;
+    std::size_t depth = 0;
   };
 
+  bool isInStrips() const { return strips_.depth > 0 && scopes_.size() > strips_.depth; }
+  void plainLine(std::string text);
   std::string unique(std::string name);
   std::string size(int set);
   std::string operand(const language::Expression& expression, int tightness);
@@ -83,6 +98,7 @@ class FunctionCode {
   std::map<std::string, std::string> locals_;  // by their values
   std::vector<std::string> head_;
   std::vector<Scope> scopes_;
+  Strips strips_;
   std::vector<int> reported_, sums_;
   int watched_ = 0, changed_ = 0;
 };

@@ -9,6 +9,7 @@
 #include "support/messages.h"
 #include "support/names.h"
 #include "support/numbers.h"
+#include "uses.h"
 
 namespace translation {
 namespace {
@@ -118,12 +119,43 @@ class StatementWriter {
     return text + (isCondensed ? ", true}" : "}");
   }
 
+  /// The order counts for what can fail, for values made from others of the same array, and where several may
+  /// go to one place.
+  bool orderIsFree() const {
+    Uses uses;
+    uses.add(s_);
+    const std::vector<int>& used = s_.kind == Kind::Backsolve ? uses.variables : uses.coefficients;
+    const bool usesItself = s_.kind != Kind::Update && std::ranges::count(used, s_.number) > 0;
+    const bool isMapped =
+        std::ranges::any_of(s_.target, [](const Argument& one) { return one.mapping != 0; });
+    return watched_ == 0 && !usesItself && !isMapped;
+  }
+
+  /// The first argument runs fastest in memory, so its loop goes inside where the order is free.
+  void openLoops() {
+    std::vector<Quantifier> loops = s_.quantifiers;
+    if (orderIsFree()) {
+      std::ranges::stable_sort(loops, std::greater(), [this](const Quantifier& loop) {
+        return std::ranges::find(s_.target, loop.index, &Argument::index) - s_.target.begin();
+      });
+      const bool hasCondition =
+          std::ranges::any_of(loops, [](const Quantifier& loop) { return !loop.condition.empty(); });
+      if (!loops.empty() && !hasCondition && gainsFromStrips(s_.expression, loops.back().index)) {
+        const int innermost = loops.back().index;
+        loops.pop_back();
+        code_.open(loops);
+        return code_.openStrips(innermost);
+      }
+    }
+    code_.open(loops);
+  }
+
   void assign(const std::string& name, const std::string& array, bool isWhole) {
     if (s_.kind == Kind::Formula) code_.changes(s_.number);
     const std::string target = s_.target.empty()
                                    ? code_.local(name, isWhole ? "int&" : "float&", array + ".value()")
                                    : code_.local(name, "const auto", array + ".values()");
-    code_.open(s_.quantifiers);
+    openLoops();
     const std::string value = isWhole ? code_.whole(s_.expression) : code_.real(s_.expression);
     code_.line(filled("{} = {};", code_.element(target, s_.target), value));
     closeLoops();

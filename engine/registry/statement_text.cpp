@@ -183,7 +183,8 @@ class Statement {
     const bool isQuantifier = word == "OALL";
     if (kind() == 'I' && found->role == Role::Open) {  // the index and the set that it runs over
       text += rxinc5::innam(number());
-      text += ',' + rxinc5::stnm(number()) + (isNext("XBCO") ? ":" : isQuantifier ? ") " : ",");
+      text += ',' + rxinc5::stnm(number());
+      text += isNext("XBCO") ? ":" : isQuantifier ? ") " : ",";
     }
     if (word == "XBCO") conditions_.push_back(tokens_.back().sign->word == "OALL" ? " ) " : " , ");
     if (word == "XECO") {
