@@ -24,8 +24,7 @@ void wren4(const std::filesystem::path& name, const Selection& exogenous) {
 
 void writeClosure(har::Writer& file, std::string_view kind, const Selection& exogenous) {
   wrcref(file);
-  file.texts("XXWT", "How this file is written - ha or 4b",
-             {file.layout() == har::Layout::Bare ? "4b" : "ha"}, 2);
+  ovflwt(file);
   file.integers("XXVN", filled("{} Version number", kind), {1});
   wmodel(file, modelIdentity);
   ModelDescription model = describeModel(DescribedVariables::System, false);

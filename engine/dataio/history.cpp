@@ -91,9 +91,13 @@ void wrcref(const TextOutput& out) {
   }
 }
 
-void writeLayout(har::Writer& out) {
+void ovflwt(har::Writer& out) {
   out.texts("XXWT", "How this file is written - ha or 4b", {out.layout() == har::Layout::Bare ? "4b" : "ha"},
             2);
+}
+
+void writeLayout(har::Writer& out) {
+  ovflwt(out);
   out.integers("XXNB", "How many blanks before each non-header record on this file", {4});
 }
 
@@ -105,11 +109,11 @@ void writeProgram(har::Writer& out, std::string_view file) {
 
 /// The lines of the Command file; the bare layout has a record for each.
 static void writeCommandFileLines(har::Writer& out) {
+  if (out.layout() == har::Layout::HeaderArray)
+    return out.texts("CMDF", "Lines of the Command file", ovcm::lines);
   constexpr std::size_t mostOfLine = 256;
   std::size_t longest = 1;
   for (const std::string& line : ovcm::lines) longest = std::max(longest, line.size());
-  if (out.layout() == har::Layout::HeaderArray)
-    return out.texts("CMDF", "Lines of the Command file", ovcm::lines, static_cast<int>(longest));
   longest = std::min(longest, mostOfLine);
   har::BareWriter records = out.bare("CMDF");
   records.record(RecordWriter().integer(std::ssize(ovcm::lines)).integer(static_cast<std::int64_t>(longest)));
@@ -117,11 +121,7 @@ static void writeCommandFileLines(har::Writer& out) {
 }
 
 void writeSources(har::Writer& out, bool withLines) {
-  if (withLines && !kgbas1::kmdlines.empty()) {
-    std::size_t longest = 1;
-    for (const std::string& line : kgbas1::kmdlines) longest = std::max(longest, line.size());
-    out.texts("KMDF", kgbas1::kmdlinesLongName, kgbas1::kmdlines, static_cast<int>(longest));
-  }
+  if (withLines && !kgbas1::kmdlines.empty()) out.texts("KMDF", kgbas1::kmdlinesLongName, kgbas1::kmdlines);
   out.texts("XXTT", "when Kelmar created MIN,AXT/RXT files", {std::string(model().creation)}, 40);
   out.texts("TSFN", "", {kgbas1::kmdfilename, kgbas1::kelmarstifilename}, 256);
   if (withLines && !ovcm::commandFile.empty()) writeCommandFileLines(out);

@@ -27,7 +27,9 @@ har::Layout resultLayout();
 void wrcref(har::Writer& out);
 void wrcref(const TextOutput& out);
 
-/// How the records of a file are laid out. Readers look for it among the first six headers.
+/// The layout of a file, which readers look for among the first six headers, and what else they should know
+/// of its records.
+void ovflwt(har::Writer& out);
 void writeLayout(har::Writer& out);
 /// The program and its version; for example for a file that is called a Solution file.
 void writeProgram(har::Writer& out, std::string_view file);

@@ -192,7 +192,7 @@ class Writer {
   Layout layout() const;
 
   void texts(std::string_view name, std::string_view longName, const std::vector<std::string>& values,
-             int width);
+             int width = 0);  ///< width 0: as long as the longest
   void integers(std::string_view name, std::string_view longName, const std::vector<int>& values,
                 int rows = -1,
                 int columns = 1);  ///< rows -1: as many as there are values

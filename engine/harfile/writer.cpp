@@ -79,6 +79,10 @@ Writer Writer::append(const std::filesystem::path& path) {
 void Writer::texts(std::string_view name, std::string_view longName, const std::vector<std::string>& values,
                    int width) {
   Routine here{"PUTCV"};
+  if (width == 0) {
+    width = 1;
+    for (const std::string& value : values) width = std::max(width, static_cast<int>(value.size()));
+  }
   require(width >= 1, "E 1 110");
   Header header{.name = std::string(name), .longName = std::string(longName), .type = Type::Texts};
   header.sizes = extentsOf(static_cast<int>(values.size()), width);

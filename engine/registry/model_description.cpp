@@ -189,34 +189,25 @@ static void writeElements(har::Writer& file, const ModelDescription& description
   }
 }
 
-static void writeBare(har::Writer& file, const ModelDescription& description, const Column& column,
-                      std::optional<har::BareWriter>& lists) {
-  if (column.bare == Bare::List) lists.emplace(file.bare(bareName(column.header)));
-  if (const auto* texts = std::get_if<Description::Texts Description::*>(&column.values)) {
-    lists->list(description.**texts, column.width);
-  } else {
-    lists->list(description.*std::get<1>(column.values));
-  }
-}
-
 void write(har::Writer& file, const ModelDescription& description, Part part) {
   const bool isBare = file.layout() == har::Layout::Bare;
   std::optional<har::BareWriter> lists;  // behind the last name
   for (const Column& column : columns) {
     if (column.part != part) continue;
-    if (isBare && column.bare != Bare::Array) {
-      writeBare(file, description, column, lists);
-      if (column.values.index() == 0 && std::get<0>(column.values) == &Description::elementStatus)
-        writeElements(file, description);
-      continue;
-    }
+    const bool isList = isBare && column.bare != Bare::Array;
+    if (isList && column.bare == Bare::List) lists.emplace(file.bare(bareName(column.header)));
     std::string longName(column.longName);
     if (column.tellsWhichVariables) longName += description.whichVariables;
-    if (const auto* texts = std::get_if<Description::Texts Description::*>(&column.values)) {
-      file.texts(column.header, longName, description.**texts, column.width);
+    if (const auto* member = std::get_if<Description::Texts Description::*>(&column.values)) {
+      const Description::Texts& texts = description.**member;
+      if (isList) lists->list(texts, column.width);
+      if (!isList) file.texts(column.header, longName, texts, column.width);
     } else {
-      file.integers(column.header, longName, description.*std::get<1>(column.values));
+      const Description::Numbers& numbers = description.*std::get<1>(column.values);
+      if (isList) lists->list(numbers);
+      if (!isList) file.integers(column.header, longName, numbers);
     }
+    if (isBare && column.header == "ELST") writeElements(file, description);
   }
 }
 
@@ -279,7 +270,6 @@ Selection rptrd(har::Reader& file, std::string_view header, std::vector<int> var
 
 void writeLevelsLinks(har::Writer& file, bool onlyOfSystem) {
   std::vector<std::string> lines;
-  std::size_t longest = 1;
   for (int v = 1; v <= rxinc1::numvc; ++v) {
     if (onlyOfSystem && rxinc1::vcstat(v) != 'c') continue;
     const int link = rxinc1::vclev(v);
@@ -287,8 +277,6 @@ void writeLevelsLinks(har::Writer& file, bool onlyOfSystem) {
     const std::string levels = link > 0 ? rxinc1::csnam(link) : link < 0 ? rxinc1::vclevc(v) : "";
     const std::string line = std::string(" ") + code + ' ' + padded(rxinc1::vcnam(v), 15) + ' ' + levels;
     lines.emplace_back(withoutTrailingBlanks(line));
-    longest = std::max(longest, lines.back().size());
   }
-  file.texts("VCLE", "Info about levels value of variables lv=levels var, ol=ORIG_LEV", lines,
-             static_cast<int>(longest));
+  file.texts("VCLE", "Info about levels value of variables lv=levels var, ol=ORIG_LEV", lines);
 }

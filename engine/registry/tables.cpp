@@ -316,9 +316,7 @@ void axt::write(const std::filesystem::path& path, Identity identity) {
        {identityColumns(identity), countColumns(), modelColumns(), listColumns(), systemColumns()}) {
     writeAll(file, columns);
   }
-  std::size_t longest = 1;
-  for (const std::string& line : kgbas1::kmdlines) longest = std::max(longest, line.size());
-  file.texts("KMDF", kgbas1::kmdlinesLongName, kgbas1::kmdlines, static_cast<int>(longest));
+  file.texts("KMDF", kgbas1::kmdlinesLongName, kgbas1::kmdlines);
   file.close();
 }
 

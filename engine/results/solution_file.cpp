@@ -70,12 +70,6 @@ std::string ovcml() {
   return line.substr(0, longest);
 }
 
-int longest(const Texts& texts) {
-  std::size_t length = 1;
-  for (const std::string& text : texts) length = std::max(length, text.size());
-  return static_cast<int>(length);
-}
-
 /// Where the components of each variable begin in a list of those chosen, from 1; 0 for variables without
 /// any.
 Integers startsOf(const Selection& chosen) {
@@ -116,7 +110,7 @@ void tellWhichResults(har::Writer& file, const Content& content) {
 
 void writeSummaries(har::Writer& file, const Content&) {
   for (const auto& [header, summary] : {std::pair{"ACSV", &ovaccsum::variables}, {"ACSD", &ovaccsum::data}}) {
-    if (!summary->lines.empty()) file.texts(header, summary->title, summary->lines, longest(summary->lines));
+    if (!summary->lines.empty()) file.texts(header, summary->title, summary->lines);
   }
 }
 
@@ -213,9 +207,8 @@ const Row rows[] = {
 void writeRow(har::Writer& file, const Row& row, const Content& content) {
   if (const auto* texts = std::get_if<0>(&row.values)) {
     const Texts values = (*texts)(content);
-    const int width = row.width > 0 ? row.width : longest(values);
-    return row.isList ? file.list(row.header, row.longName, values, width)
-                      : file.texts(row.header, row.longName, values, width);
+    return row.isList ? file.list(row.header, row.longName, values, row.width)
+                      : file.texts(row.header, row.longName, values, row.width);
   }
   if (const auto* integers = std::get_if<1>(&row.values))
     return file.integers(row.header, row.longName, (*integers)(content));
