@@ -342,25 +342,44 @@ TEST_F(AuxiliaryFiles, TellResultFilesOfTheModel) {
   rxinc5::ssmpst(1) = 1;
   rxinc6::ssmp.all() = {2};
 
-  har::Writer out(folder / "result");
-  out.texts("XXWT", "", {"ha"}, 2);
-  const ModelDescription described = describeModel(DescribedVariables::Solved, false);
-  for (Part part :
-       {Part::Sets, Part::Elements, Part::Subsets, Part::Variables, Part::Arguments, Part::Equations}) {
-    write(out, described, part);
+  for (const har::Layout layout : {har::Layout::HeaderArray, har::Layout::Bare}) {
+    har::Writer out(folder / "result", layout);
+    out.texts("XXWT", "", {layout == har::Layout::Bare ? "4b" : "ha"}, 2);
+    const ModelDescription described = describeModel(DescribedVariables::Solved, false);
+    for (Part part :
+         {Part::Sets, Part::Elements, Part::Subsets, Part::Variables, Part::Arguments, Part::Equations}) {
+      write(out, described, part);
+    }
+    out.close();
+    har::Reader in(folder / "result");
+    if (layout == har::Layout::HeaderArray) {
+      EXPECT_EQ(in.find("VARS")->longName, "Names of the variables (condensed+backsolved)");
+    }
+    const ModelDescription found = readModelDescription(in);
+    EXPECT_THAT(found.setNames, ElementsAre("COM", "MADE"));
+    EXPECT_THAT(found.elements, ElementsAre("food", "tools", "tools"));
+    EXPECT_THAT(found.elementStarts, ElementsAre(1, 3));
+    EXPECT_THAT(found.smallSets, ElementsAre(2));
+    EXPECT_THAT(found.maps, ElementsAre(2));
+    EXPECT_THAT(found.variables, ElementsAre("x", "y"));
+    EXPECT_THAT(found.components, ElementsAre(2, 1));
+    EXPECT_THAT(found.argumentSets, ElementsAre(2, 1));
+    EXPECT_THAT(found.equationSizes, ElementsAre(2));
+    EXPECT_THAT(found.variableStatus, ElementsAre());  // not on this file
   }
-  out.close();
-  har::Reader in(folder / "result");
-  EXPECT_EQ(in.find("VARS")->longName, "Names of the variables (condensed+backsolved)");
-  const ModelDescription found = readModelDescription(in);
-  EXPECT_THAT(found.setNames, ElementsAre("COM", "MADE"));
-  EXPECT_THAT(found.elements, ElementsAre("food", "tools", "tools"));
-  EXPECT_THAT(found.elementStarts, ElementsAre(1, 3));
-  EXPECT_THAT(found.smallSets, ElementsAre(2));
-  EXPECT_THAT(found.maps, ElementsAre(2));
-  EXPECT_THAT(found.variables, ElementsAre("x", "y"));
-  EXPECT_THAT(found.components, ElementsAre(2, 1));
-  EXPECT_THAT(found.argumentSets, ElementsAre(2, 1));
-  EXPECT_THAT(found.equationSizes, ElementsAre(2));
-  EXPECT_THAT(found.variableStatus, ElementsAre());  // not on this file
+}
+
+// Components stand in rising order. Another one is warned of, a repeated one useless.
+TEST(Selection, TakesListsInAnOddOrder) {
+  rxinc1::numvc = 2;
+  rxinc1::ncp.all() = {2, 4};
+  const Selection odd = Selection::from({1, 2}, {{2, 3}, {1, 4, 2}}, "old.en4");
+  EXPECT_THAT(odd.chosen(1), ElementsAre(1, 2));
+  EXPECT_THAT(odd.chosen(2), ElementsAre(1, 2, 4));
+  for (const auto& [components, code] : {std::pair{std::vector{3, 3}, "E-addition check failed"},
+                                         {{3, 5}, "E-Count mismatch"},
+                                         {{1, 2, 3}, "E-Count mismatch"},
+                                         {{1}, "E-Count mismatch"}}) {
+    EXPECT_EQ(failureOf([&] { Selection::from({1, 2}, {{0, 2}, components}, "old.en4"); }), code);
+  }
 }

@@ -43,6 +43,27 @@ TEST_F(ResultFiles, OneOddArrayHarmsNoOther) {
   EXPECT_THAT(copied, ElementsAre(1, 2));
 }
 
+// The model's names have twelve characters, those of other programs may go on.
+TEST_F(ResultFiles, LongNamesOnDataFilesAreThoseOfTheModel) {
+  std::vector<Good> renamed = goods;
+  renamed[0].name = "minerals_are";
+  writeMarket("long.har", renamed);
+  har::Reader data("long.har");
+  ovbas1::writehav2char = 'y';
+  har::Writer out("market.har");
+  for (const std::string& name : data.names()) {
+    if (name != "PRIC") out.copy(data, name);
+  }
+  har::Header prices{.name = "PRIC", .sizes = extentsOf(2), .coefficient = "PRICE"};
+  prices.arguments = {
+      {.set = "GOODS", .kind = har::Argument::Kind::Known, .elements = {"minerals_are_long", "bread"}}};
+  out.reals(prices, data.reals("PRIC").values);
+  out.close();
+  const Ending ending =
+      run(MARKET, "run", commands("shock need(\"minerals_are\") = 10 ;\nmethod = euler ;\nsteps = 1 ;\n"));
+  EXPECT_EQ(ending.status, 0) << ending.told;
+}
+
 TEST_F(ResultFiles, AllSetsAreThoseOfTheReportsToo) {
   const Ending ending = run(MARKET, "run", commands(std::string(shocks) + R"(
 xfile (new) ALL "all.har" ;
