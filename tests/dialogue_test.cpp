@@ -9,6 +9,7 @@
 #include "closure/closure.h"
 #include "closure/shocks.h"
 #include "dialogue/options_menu.h"
+#include "plan/run_files.h"
 #include "setup/options.h"
 #include "support/answers.h"
 #include "support/settings.h"
@@ -102,6 +103,11 @@ TEST_F(DialogueTest, ShocksAreChosenAndMeasured) {
           "Enter the NAME of the first vector to be shocked."},
          {"\nf\n\na t(\"tools\") f\nc\nq\ny\nL\ns t\n2\n3,1\nf\nn\nn\nt\n5\n6\n", "shock t 1 3 = 5 6 ;\n",
           "This is not a valid choice since there must be at least one."},
+         {"L\na t\na t\na f\n? c\nf\ny\n", "shock t = uniform 1 ;\nshock f = uniform 1 ;\n",
+          "(3 of these components were already shocked.)"},
+         {"L\na t(\"food\")\na t(\"food\")\n? c\nf\ny\n", "shock t 1 = uniform 1 ;\n",
+          "Some components of 't' have been specified more than once."},
+         {"L\ns t\n1\n9\na f\nf\ny\n", "shock f = uniform 1 ;\n", "No change made to the variable 't'."},
          {"s\nn\ns\n1\n9\na\nn\ny\n", "shock delB = uniform 1 ;\n", "is out of range"}},
         askShocks);
 }
@@ -112,6 +118,7 @@ TEST_F(DialogueTest, ResultsToKeepAreChosen) {
   check({{"a\n", "cumulatively-retained endogenous %all ;\n", "be cumulatively-retained endogenous is 13."}},
         askResults);
   dialogue::selectsFollowed = true;
+  runFiles.accuracy = "run.xac";
   check({{"1\ny\n\na p(\"food\")\nf\n", "cumulatively-retained endogenous y ;\nXAC-retained p 1 ;\n",
           "TO BE XAC-retained."}},
         askResults);

@@ -140,7 +140,11 @@ TEST(CommandFile, ChecksSingleValues) {
 
 TEST(CommandFile, ShowsWhereAStatementIsWrong) {
   const Reading file("steps = " + std::string(200, 'a') + " wrong " + std::string(200, 'b') + ";");
-  const std::string told = shownBy([] { cmsep(ovcm::statements[0], 4); });
+  const std::string told = shownBy([] {
+    takeUp(ovcm::statements[0]);
+    reach(4);
+    cmsep();
+  });
   const std::string shown = ' ' + std::string(36, 'a') + " wrong " + std::string(33, 'b') + "\n  ";
   EXPECT_THAT(told, HasSubstr(shown + std::string(37, ' ') + "?\n"));
   EXPECT_THAT(told, HasSubstr("character number 210."));

@@ -48,9 +48,8 @@ int logicalFile(const Instruction& statement, const Role& role) {
   for (int f = 1; f <= rxinc5::numfl; ++f) {
     if (sameName(rxinc5::fllnam(f), name)) return f;
   }
-  cmsep(statement, role.nameAt);
-  say("\n %% Unknown logical file name '{}'.", name);
-  fail("E-Unknown logical file name");
+  reach(role.nameAt);
+  refuse("E-Unknown logical file name", "\n %% Unknown logical file name '{}'.", name);
 }
 
 /// The name that a statement gives: file BASE = base.har ;
@@ -72,16 +71,16 @@ void takeNames(const Role& role) {
     const int file = logicalFile(*statement, role);
     const std::string& logicalName = rxinc5::fllnam(file);
     std::string& name = rxinc5::afn(file).*role.name;
+    reach(role.nameAt);
     if (role.name == updated.name && rxinc5::fltyp(file) == "new") {
-      cmsep(*statement, role.nameAt);
-      say("\n %% Logical file '{}' is a NEW file so must not\n  produce updated version of it.", logicalName);
-      fail("E-Do not update NEW file");
+      refuse("E-Do not update NEW file",
+             "\n %% Logical file '{}' is a NEW file so must not\n  produce updated version of it.",
+             logicalName);
     }
     if (!name.empty()) {
-      cmsep(*statement, role.nameAt);
-      say("\n %% Name of {} version of file '{}'\n  has been specified twice on the Command file.",
-          role.version, logicalName);
-      fail(role.twice);
+      refuse(role.twice,
+             "\n %% Name of {} version of file '{}'\n  has been specified twice on the Command file.",
+             role.version, logicalName);
     }
     name = nameIn(*statement, role);
     if (role.name == original.name && rxinc5::fltyp(file) == "wuv") {
@@ -319,10 +318,11 @@ void bindIntermediate(std::vector<UsedFile>& files) {
   while (const Instruction* statement = cmgnck("intermediate file")) {
     std::string& stem = stems(logicalFile(*statement, updated));
     if (!stem.empty()) {
-      cmsep(*statement, updated.nameAt);
-      say("\n %% Name of intermediate version of file '{}'\n  has been specified twice on the Command file.",
+      reach(updated.nameAt);
+      refuse(
+          "E-Intermediate file name specified twice",
+          "\n %% Name of intermediate version of file '{}'\n  has been specified twice on the Command file.",
           statement->word(updated.nameAt));
-      fail("E-Intermediate file name specified twice");
     }
     stem = nameIn(*statement, updated);
   }

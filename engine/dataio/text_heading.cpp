@@ -15,7 +15,7 @@
 
 namespace {
 
-constexpr std::size_t longestLine = 500;
+constexpr std::size_t longestLine = 500, longestShown = 512;
 
 std::string_view typeName(char type) {
   return type == 'r' ? "real" : type == 'i' ? "integer" : "character";
@@ -159,21 +159,22 @@ class HeadingParser {
     line_ = withoutComment(text);
     at_ = 0;
     if (withoutTrailingBlanks(line_).size() <= longestLine) return true;
-    say("\n {}", line_);
+    say("\n {}", line_.substr(0, longestShown));
     say("\n %% Unable to read the file since the \n above line from the file has more than 500 characters.");
     say("\n  Please modify the file to break this line into shorter lines.");
     refuseLine();
   }
 
   [[noreturn]] void refuse(const std::string& message) {
-    if (!typeGiven_ || array_.type != 'c') {
+    const bool isText = wanted_ == 'c' || (typeGiven_ && array_.type == 'c');
+    if (!isText) {
       say(" For real or integer data, the expected format is\n"
           "   <sizes>  <type>  <order>  <header>  <longname> ; \n"
           " where <sizes> is a list of 1 to 7 positive integers,");
       say("        <type> is either 'real' or 'integer', and\n"
           "        <order> is either 'row_order', 'col_order' or 'spreadsheet'.");
     }
-    if (!typeGiven_ || array_.type == 'c') {
+    if (isText || (wanted_ == ' ' && !typeGiven_)) {
       say(" For character string data, the expected format is\n"
           "   <n1>  strings length <n2>  <header> <longname> ; \n"
           "      where <n1> and <n2> are positive integers specifying respectively");
@@ -189,7 +190,7 @@ class HeadingParser {
   }
 
   [[noreturn]] void refuseLine() {
-    say("Line: {} \n (File: {})", line_, file_.name().string());
+    say("Line: {} \n (File: {})", line_.substr(0, longestShown), file_.name().string());
     fail(settings.askAgain ? "E-Error reading how much data is on text file"
                            : "E-Unexpected input in non-recovery mode");
   }

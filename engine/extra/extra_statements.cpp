@@ -123,7 +123,9 @@ void findElements(Output& output) {
     if (name.empty() || element > 0) continue;
     element = rxinc5::elementPosition(set, name);
     if (element > 0) continue;
-    cmsepc(output.source, output.source.text.find('"' + name + '"'));
+    takeUp(output.source);
+    reach(1, output.source.text.find('"' + name + '"'));
+    cmsep();
     say(" Element '{}' is not an element of set '{}'.", name, rxinc5::stnm(set));
     ovmanref::manreftt("ovd2.4.2.4");
     fail("E-Subset declaration not satisfied");
@@ -160,7 +162,9 @@ void kgpeac() {
     const auto read = std::ranges::find(keywords, keyword, [](const auto& one) { return one.first; })->second;
     const std::size_t firstStatement = model.formulas.size();
     for (const language::Complaint& mistake : reader.mistakesIn([&] { (reader.*read)(); })) {
-      cmsepc(*statement, mistake.position);
+      takeUp(*statement);
+      reach(1, mistake.position);
+      cmsep();
       language::tell(mistake);
       ok = false;
     }

@@ -77,13 +77,6 @@ struct Setting {
   std::optional<float> general, expression, variable;
 };
 
-[[noreturn]] void refuse(const Instruction& statement, std::size_t word, const std::string& why,
-                         std::string_view code) {
-  cmsep(statement, word);
-  say("{}", why);
-  fail(code);
-}
-
 struct ToleranceKind {
   const char* name;
   std::optional<float> Setting::*field;
@@ -93,10 +86,12 @@ constexpr ToleranceKind toleranceKinds[] = {{"tolerance", &Setting::general},
                                             {"variable_tolerance", &Setting::variable}};
 
 void readTolerance(const Instruction& statement, const ToleranceKind& kind, std::vector<Setting>& settings) {
+  takeUp(statement);
+  reach(4);
   const std::optional<float> value = ovchtr(statement.word(4));
   if (!value) {
-    refuse(statement, 4, " Expected real value for complementarity tolerance",
-           "E-real value complementarity tolerance not valid");
+    refuse("E-real value complementarity tolerance not valid",
+           " Expected real value for complementarity tolerance");
   }
   const std::string& name = statement.word(5);
   std::size_t target = 0;
@@ -104,8 +99,8 @@ void readTolerance(const Instruction& statement, const ToleranceKind& kind, std:
     const auto found = std::ranges::find_if(
         rxcomp::cpchar, [&name](const std::string& one) { return sameName(rxcomp::nameIn(one), name); });
     if (found == rxcomp::cpchar.end()) {
-      refuse(statement, 5, filled(" Complementarity name \"{}\" not in model", name),
-             "E-Complementarity name not found");
+      reach(5);
+      refuse("E-Complementarity name not found", " Complementarity name \"{}\" not in model", name);
     }
     target = static_cast<std::size_t>(found - rxcomp::cpchar.begin()) + 1;
   }
@@ -113,8 +108,9 @@ void readTolerance(const Instruction& statement, const ToleranceKind& kind, std:
   const bool isGeneral = kind.field == &Setting::general;
   if (setting.general || setting.*kind.field || (isGeneral && (setting.expression || setting.variable))) {
     const std::string what = target == 0 ? kind.name : filled("{} for complementarity {}", kind.name, name);
-    refuse(statement, 1, filled(" Complementarity {} has already been set.", what),
-           "E-conflict in setting complementarity tolerance");
+    reach(1);
+    refuse("E-conflict in setting complementarity tolerance", " Complementarity {} has already been set.",
+           what);
   }
   setting.*kind.field = value;
 }

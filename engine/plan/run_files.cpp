@@ -3,6 +3,7 @@
 
 #include "plan/run_files.h"
 
+#include <cerrno>
 #include <vector>
 
 #include "closure/shocks.h"
@@ -11,6 +12,7 @@
 #include "dataio/model_identity.h"
 #include "extra/extra_statements.h"
 #include "plan/pass_plan.h"
+#include "registry/rxinc1.h"
 #include "registry/rxinc5.h"
 #include "results/closure_analysis.h"
 #include "setup/command_file.h"
@@ -37,7 +39,7 @@ struct NamedFile {
 
 /// What the run writes beside its data.
 std::vector<NamedFile> namedFiles() {
-  return {{"Equations file", runFiles.equations, "equations file"},
+  return {{"New Equations file", runFiles.equations, "equations file"},
           {"Condensation information file", runFiles.condensation},
           {"Solution file", runFiles.solution},
           {"Extrapolation accuracy file", runFiles.accuracy, "XAC file"},
@@ -60,6 +62,14 @@ std::string nameOf(std::string_view what, std::string_view phrase, std::string_v
   fail(filled("E-{} name not specified", what));
 }
 
+/// Refuses the statement in hand when a file of an earlier run that it names can't be used.
+void expectEarlier(const fs::path& name, std::string_view code) {
+  if (fs::is_regular_file(name)) return;
+  cmsep();
+  tellNotOpened(name, false, ENOENT);
+  fail(code);
+}
+
 /// The linear system that the run starts from, or the one that it keeps.
 void nameEquationsFiles() {
   const std::optional<std::string> old = takeWord("use equations file");
@@ -68,17 +78,23 @@ void nameEquationsFiles() {
          "\n %%WARNING. \"use slc file\" has no effect without \"use equations file\".");
   }
   if (old) {
-    if (!options.simulation) {
-      say("\n %% An Equations file can only be used for a simulation.");
-      fail("E-Cannot do sim so cannot use Eq file");
+    constexpr std::string_view code = "E-Cannot do sim so cannot use Eq file";
+    if (!rxinc1::pgdsim) {
+      refuse(
+          code,
+          "\n %% This program is not capable of doing simulations\n (perhaps because there are no UPDATE statements in "
+          "the model),\n   so cannot use Equations file.");
     }
+    if (!options.simulation) refuse(code, "\n %% An Equations file can only be used for a simulation.");
     if (isGiven("use bcv file")) {
       say("%% Sorry, \"use bcv file\" no longer supported.\n   It was replaced by \"use slc file\".");
       fail("E-Use BCV file no longer supported");
     }
-    const std::string root = fileNameIn(*old, ovsuf("eq")), values = takeWord("use slc file").value_or(root);
+    const std::string root = fileNameIn(*old, ovsuf("eq"));
     runFiles.oldEquations = root + std::string(ovsuf("eq"));
-    runFiles.oldValues = fileNameIn(values, ".slc") + ".slc";
+    expectEarlier(runFiles.oldEquations, "E-Could not open Equations file");
+    runFiles.oldValues = fileNameIn(takeWord("use slc file").value_or(root), ".slc") + ".slc";
+    expectEarlier(runFiles.oldValues, "E-Could not open existing SLC file");
     oviefn("Using existing Equations file", runFiles.oldEquations);
     oviefn("Using existing SLC file", runFiles.oldValues);
     if (options.servants > 0) fail("E-Cannot be a master since are using existing EQ/BCV files");
@@ -93,6 +109,7 @@ void nameEquationsFiles() {
       fail("E-No equations for Equations file");
     }
     runFiles.equations = fileNameIn(*made, ovsuf("eq")) + std::string(ovsuf("eq"));
+    oviefn("New Equations file is", runFiles.equations);
   }
 }
 

@@ -9,6 +9,7 @@
 #include "plan/read_options.h"
 #include "registry/rxcomp.h"
 #include "registry/rxinc1.h"
+#include "results/subtotals.h"
 #include "setup/command_file.h"
 #include "setup/options.h"
 #include "support/constants.h"
@@ -303,6 +304,7 @@ void kgondf() {
     readMethod();
     if (options.steps.size() == 1) options.ssl = options.sup = 'n';  // they would repeat the whole result
     kgcaa();
+    checkSubtotals();
     if (rxcomp::numcp > 0) checkComplementarityOptions();
   }
   readOptions(initialRangeTest);

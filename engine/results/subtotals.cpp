@@ -2,6 +2,8 @@
 
 #include "results/subtotals.h"
 
+#include <algorithm>
+
 #include "closure/closure.h"
 #include "closure/retained.h"
 #include "closure/shocks.h"
@@ -31,6 +33,13 @@ void addApproximateRun(std::vector<Subtotal>& subtotals) {
 }
 
 }  // namespace
+
+void checkSubtotals() {
+  for (const Instruction& statement : ovcm::statements) {
+    if (statement.word(1) == "subtotal" && std::ranges::find(statement.words, "=") == statement.words.end())
+      expectWord(statement, statement.words.size(), "=");
+  }
+}
 
 std::vector<Subtotal> uxuist(bool again) {
   Routine here{"UXUIST"};

@@ -15,3 +15,6 @@ struct Subtotal {
 /// right-hand side to each pass. again: they are read once more, for a subinterval in which other components
 /// may be exogenous; a choice may be empty then.
 std::vector<Subtotal> uxuist(bool again = false);
+
+/// Refuses subtotal statements without a description, before anything is computed.
+void checkSubtotals();

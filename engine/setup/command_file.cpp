@@ -278,16 +278,7 @@ void reach(std::size_t word, std::size_t letter) {
 }
 
 void cmsep(std::string_view kind) {
-  cmsepc(inHand.statement, inHand.place, kind);
-}
-
-void cmsep(const Instruction& statement, std::size_t n, std::string_view kind) {
-  takeUp(statement);
-  reach(n);
-  cmsep(kind);
-}
-
-void cmsepc(const Instruction& statement, std::size_t place, std::string_view kind) {
+  const auto& [statement, place] = inHand;
   if (!statement.key.empty()) {
     const std::size_t value = std::min(statement.key.find('=') + 1, statement.key.size() - 1);
     return say("\n {}\n {}\n %% Error in this key of the command line.", statement.key,
@@ -307,7 +298,9 @@ void cmsepc(const Instruction& statement, std::size_t place, std::string_view ki
 
 void expectWord(const Instruction& statement, std::size_t n, std::string_view wanted) {
   if (sameName(statement.word(n), wanted)) return;
-  cmsep(statement, n, "Syntax");
+  takeUp(statement);
+  reach(n);
+  cmsep("Syntax");
   say("\n %% Expected '{}' but found '{}'.", wanted, statement.word(n));
   fail("E-Error in command file input");
 }
@@ -351,7 +344,9 @@ std::string fileNameIn(std::string_view value, std::string_view suffix) {
 std::string fileNameAt(const Instruction& statement, std::size_t n, std::string_view suffix) {
   reach(n);
   if (n < statement.words.size()) return fileNameIn(statement.word(n), suffix);
-  cmsep(statement, n, "Syntax");
+  takeUp(statement);
+  reach(n);
+  cmsep("Syntax");
   say("\n %% Expected a file name but found ';'.");
   fail("E-Error in command file input");
 }

@@ -155,8 +155,3 @@ auto forStatement(const Work& work) {
     throw;
   }
 }
-
-/// The same as cmsep() for a statement that isn't in hand.
-void cmsep(const Instruction& statement, std::size_t n, std::string_view kind = "Semantic");
-/// The same with the mark under a character of the statement's text.
-void cmsepc(const Instruction& statement, std::size_t place, std::string_view kind = "Semantic");

@@ -28,7 +28,7 @@ TEST_F(SampleDialogueTest, AnswersAloneGiveTheResultsOfTheCommandFile) {
 
   const Ending ending = answer(PROGRAM,
                                "\n\nmine\n\n"  // no options, no statements of his own
-                               "\n\n"          // Gragg's method with 2, 4 and 6 steps
+                               "\n\n\n"        // Gragg's method with 2, 4 and 6 steps, no accuracy file
                                "basedata.har\ngroups.har\nafter.har\n"
                                "n\n\n" +
                                    exogenous +
@@ -61,9 +61,9 @@ TEST_F(DialogueTest, AnswersMakeACommandFileThatGivesTheSameResults) {
                          "simulate ;\n" +
                          closure +
                          "m\n"
-                         "2 5\n"  // both must be even or odd
+                         "2 5\n\n"  // both must be even or odd
                          "m\n"
-                         "2 4 ! steps\n"
+                         "2 4 ! steps\ny\n"
                          "none.har\ny\nmarket.har\n"    // there is no such file
                          "market.har\n\nafter.har\n" +  // that one is in use
                          end);
@@ -80,6 +80,7 @@ TEST_F(DialogueTest, AnswersMakeACommandFileThatGivesTheSameResults) {
       contentOf("market.cmf"),
       firstLine +
           "exogenous need capacity delStock side ;\nrest endogenous ;\nmethod = midpoint ;\nsteps = 2 4 ;\n"
+          "extrapolation accuracy file = yes ;\n"
           "file DATA = \"market.har\" ;\nupdated file DATA = \"after.har\" ;\nshock need = uniform 10 ;\n"
           "cumulatively-retained endogenous %all ;\nverbal description =\nMore is wanted;\n");
   EXPECT_EQ(simulate(MARKET, contentOf("market.cmf")).changes("p"), price);
