@@ -350,10 +350,59 @@ TEST(Options, AreRefusedWithTheirReason) {
            {"steps = 2 4 ;", "E-\"-deb=\" value out of range", {"-deb=401"}},
            {"steps = 2 4 ;", "E-File name missing on command line", {"-log"}},
            {"steps = 2 4 ;", "E-Repeated key on command line", {"-lon", "a", "-los", "b"}},
-           {"steps = 2 4 ;", "E-Found unknown options on command line", {"word"}}}) {
+           {"steps = 2 4 ;", "E-Found unknown options on command line", {"word"}},
+           {"automatic accuracy = yes ; accuracy criterion = dumb ;", "E-Unexpected accuracy criterion"},
+           {"automatic accuracy = yes ; minimum subinterval fails = silly ;",
+            "E-Unexpected min subint fails value"},
+           {"automatic accuracy = yes ; minimum subinterval length = 2 ;", ""},
+           {"steps = 2 4 ; range test updated values = yes ;", "E-Unexpected range test upd values"},
+           {"steps = 2 4 ; range test initial values = both ;", "E-Unexpected range test initial values"},
+           {"steps = 2 ; method = newton ; newton shock = maybe ;", "E-Newton shock not = yes/no"},
+           {"steps = 2 ; method = newton ; newton extra-steps-at-end = -3 ;",
+            "E-Unexpected Newton extra-steps-at-end"},
+           {"steps = 2 ; method = newton ; newton extra-steps-at-end = -1 ;", "E-Newton variable not found"},
+           {"steps = 2 4 ; newton steps-per-euler = 1 ;",
+            "E - wrong method for newton step-per-euler command"},
+           {"steps = 2 4 ; subtotal phi ;", "E-Error in command file input"}}) {
     const PreparedRun run(c.text, c.words);
     EXPECT_EQ(run.code, c.code) << c.text << run.told;
   }
+}
+
+TEST(Options, OfTheCommandLineAreRefusedByTheirName) {
+  struct Case {
+    std::vector<std::string> words;
+    const char *code, *told;
+  };
+  for (const Case& c : std::initializer_list<Case>{
+           {{"-aa=no"}, "E-Unexpected value after \"-aa\" on command line", "The key \"-aa\" has no value"},
+           {{"-meth="}, "", "(Method is gragg.)"},
+           {{"-meth=x"}, "E-Unexpected option x on command line", "-meth=x\n"},
+           {{"-csiflud=2"}, "E-Expect two integers after \"-csiflud=\"", "-csiflud="},
+           {{"-csiflud=a,b"}, "E-Expect two integers after \"-csiflud=\"", "-csiflud="},
+           {{"-csiflud=2,1"}, "", "[CSIFLUD set to KSINT=2, KMSTSL=1 (command line)]"},
+           {{"-likeserv1"}, "", ""},
+           {{"-shm"}, "", "(The key \"-shm\" makes no difference"},
+           {{"-aaflsib=2"}, "E-Unexpected AAFLSI word:aaflsib", ""},
+           {{"-aaflsix"}, "E-aaflsi string not a positive integer", ""},
+           {{"-steps=a"}, "E-Expect up to 3 integers after \"-steps=\" on command line", "-steps="},
+           {{"-steps=1,3,5,7"}, "E-Expect up to 3 integers after \"-steps=\" on command line", "-steps="},
+           {{"-in=foo"},
+            "E-No -in=<filename> allowed on the Command line here",
+            "%% Found -in=foo on the Command line"},
+           {{"-log", "a", "-lon", "b"}, "E-log and lon both on command line", "\"-log\" and \"-lon\""},
+           {{"-si=0"}, "E-Subinterval number problem", "-si=0\n"},
+           {{"-si=-2"}, "E-si string not a positive integer", "negative"},
+           {{"-si=99999999999"},
+            "E-si string not a positive integer",
+            "largest integer allowed is 2147483647"},
+           {{"-aa", "-msc=1"}, "E-Unexpected number of steps specified", "-msc=1\n"},
+           {{"-servant2=x"}, "E-Unexpected -servantx on command line", "starts its servants itself"}}) {
+    const PreparedRun run("steps = 2 4 6 ;", c.words);
+    EXPECT_EQ(run.code, c.code) << c.words.front() << run.told;
+    EXPECT_THAT(run.told, HasSubstr(c.told));
+  }
+  EXPECT_THAT(PreparedRun("steps = 2 4 6 ;", {"-deb=0"}).told, testing::Not(HasSubstr("DEBG(0)")));
 }
 
 TEST(Start, TellsHowToGiveACommandFile) {

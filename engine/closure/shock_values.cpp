@@ -83,12 +83,11 @@ std::string product(const std::vector<int>& sizes) {
   return text;
 }
 
-/// Where the values of a statement were found, for messages.
+/// Where the values were found, for messages: the name of the file follows.
 std::string placeOf(const FileReference& reference) {
-  if (reference.header.empty()) return filled("on shock file\b \"{}\"", reference.file);
-  const std::string header = filled("at header \"{}\"", reference.header);
-  if (reference.slice.empty()) return filled("{} on file\b \"{}\"", header, reference.file);
-  return filled("in slice \"{}\" {}\n    on file \"{}\"", reference.slice, header, reference.file);
+  if (reference.header.empty()) return "on shock file";
+  const std::string place = filled("at header \"{}\" on file", reference.header);
+  return reference.slice.empty() ? place : filled("in slice \"{}\" {}", reference.slice, place);
 }
 
 std::vector<float> onFile(const ValuePart& part) {
@@ -97,8 +96,8 @@ std::vector<float> onFile(const ValuePart& part) {
   reach(part.word + 1);
   har::Reals found = valuesOnFile(reference, part.file);
   if (found.values.size() != part.expected) {
-    refuse("E-Error reading shocks", "\n Expected {} values {} but found {}.", part.expected,
-           placeOf(reference), found.values.size());
+    refuse("E-Error reading shocks", "\n Expected {} values {} \b\"{}\" but found {}.", part.expected,
+           placeOf(reference), reference.file, found.values.size());
   }
   // Values for a whole variable must have its shape too.
   const int v = part.choice.variable;

@@ -159,8 +159,7 @@ class HeadingParser {
     line_ = withoutComment(text);
     at_ = 0;
     if (withoutTrailingBlanks(line_).size() <= longestLine) return true;
-    say("\n {}", line_.substr(0, longestShown));
-    say("\n %% Unable to read the file since the \n above line from the file has more than 500 characters.");
+    say("\n %% Unable to read the file since the \n line below from the file has more than 500 characters.");
     say("\n  Please modify the file to break this line into shorter lines.");
     refuseLine();
   }
