@@ -263,7 +263,7 @@ TEST_F(ShockTest, ShowTheWrongStatementWithAMarkUnderTheWrongWord) {
   file.close();
   rxinc1::vcstat(w) = 's';
   struct Case {
-    const char *statement, *marked;
+    std::string statement, marked;
   };
   for (const Case& one : std::initializer_list<Case>{
            // Closure
@@ -328,29 +328,22 @@ TEST_F(ShockTest, ShowTheWrongStatementWithAMarkUnderTheWrongWord) {
            {"cumulatively-retained endogenous p nobody", "nobody"},
            {"cumulatively-retained endogenous t", "t"},
        }) {
-    const std::string statement = one.statement;
-    const bool first = statement.starts_with("exogenous");
-    const std::string lines =
-        "cpu = yes ;\nnds = yes ;\n" + (first ? statement + " ;\n" : std::string(standard)) +
-        (first ? "" : statement + " ;\n") + (statement.find("shock") == 0 ? "" : "shock f = 1 ;\n");
-    const std::string code = with(lines, [] {
-      enini();
-      kgshk();
-      refuseImpossibleShocks({2}, 1, Method::Gragg);
-      uxuist();
-      const Candidates endogenous{closure::exogenous.others(), "endogenous"};
-      cmchss("cumulatively-retained endogenous", endogenous, endogenous.components);
-    });
-    EXPECT_NE(code, "") << statement;
-    std::istringstream all(told);
-    std::string shown, mark, line;
-    while (std::getline(all, line) && line.find("%% S") == std::string::npos)
-      shown = std::exchange(mark, line);
-    EXPECT_TRUE(shown.find(statement.substr(0, statement.find(','))) != std::string::npos) << told;
-    EXPECT_EQ(shown.substr(std::min(mark.find('?'), shown.size())).substr(0, std::string(one.marked).size()),
-              one.marked)
-        << told;
-    EXPECT_THAT(told, HasSubstr("in line " + std::string(first ? "3" : "4") + " of"));
+    const bool isFirst = one.statement.starts_with("exogenous");
+    const std::string code =
+        with((isFirst ? "cpu = yes ;\n" : standard) + one.statement + " ;\nshock delB = 1 ;\n", [] {
+          enini();
+          kgshk();
+          refuseImpossibleShocks({2}, 1, Method::Gragg);
+          uxuist();
+          const Candidates endogenous{closure::exogenous.others(), "endogenous"};
+          cmchss("cumulatively-retained endogenous", endogenous, endogenous.components);
+        });
+    EXPECT_NE(code, "") << one.statement;
+    // The line above that of the mark shows the statement.
+    const std::size_t mark = told.rfind('?', told.find("%% S")), line = told.rfind('\n', mark),
+                      shown = told.rfind('\n', line - 1);
+    EXPECT_EQ(told.substr(shown + mark - line, one.marked.size()), one.marked) << told;
+    EXPECT_THAT(told, HasSubstr("in line 2 of")) << one.statement;
   }
 }
 

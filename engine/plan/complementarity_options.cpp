@@ -25,10 +25,10 @@ void readSubtotals() {
   if (!word) return;
   const std::string start = lowerCase(word->substr(0, 2));
   if (start != "ap" && start != "ac") {
-    say("\n %% Invalid statement \"COMPLEMENTARITY SUBTOTALS = {}\"\n   [Should be \"APPROXIMATE\" or "
-        "\"ACCURATE\" after \"=\".]",
-        *word);
-    fail("E-Unexpected input in non-recovery mode");
+    refuse("E-Unexpected input in non-recovery mode",
+           "\n %% Invalid statement \"COMPLEMENTARITY SUBTOTALS = {}\"\n   [Should be \"APPROXIMATE\" or "
+           "\"ACCURATE\" after \"=\".]",
+           *word);
   }
   if (asked.approximateRun && asked.accurateRun) {
     asked.subtotals = start == "ap" ? ComplementarityRun::Approximate : ComplementarityRun::Accurate;

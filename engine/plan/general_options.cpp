@@ -62,8 +62,8 @@ void readChecks() {
   const std::optional<char> exact = cmpsoc("check-on-read exact =", "ynw");
   if (exact) kgchel.exact = exact == 'y';
   if (exact == 'w') {
-    say("\n %% The statement \"check-on-read exact = warn ;\" is not allowed");
-    fail("E-Unexpected check-on-read statement");
+    refuse("E-Unexpected check-on-read statement",
+           "\n %% The statement \"check-on-read exact = warn ;\" is not allowed");
   }
   const auto letter = [](std::string_view phrase, char& field) {
     if (const std::optional<char> answer = cmpsoc(phrase, "ywn")) field = *answer == 'y' ? 'f' : *answer;
@@ -96,10 +96,10 @@ void readInitialValue() {
     return say("\n (Will initialise all coefficients to zero.)");
   const std::optional<float> value = ovchtr(word);
   if (!value) {
-    say("\n Problem interpreting \"INITIALISE COEFFICIENTS =\" statement\n"
-        "  since \"{}\" does not represent a real number.",
-        word);
-    fail("E-Unexpected input in non-recovery mode");
+    refuse("E-Unexpected input in non-recovery mode",
+           "\n Problem interpreting \"INITIALISE COEFFICIENTS =\" statement\n"
+           "  since \"{}\" does not represent a real number.",
+           word);
   }
   kgincf::initialvalue = *value;
   say("\n (Will initialise all coefficients to {}.)", word);

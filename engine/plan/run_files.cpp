@@ -73,7 +73,7 @@ void expectEarlier(const fs::path& name, std::string_view code) {
 /// The linear system that the run starts from, or the one that it keeps.
 void nameEquationsFiles() {
   const std::optional<std::string> old = takeWord("use equations file");
-  if (!old && isGiven("use slc file")) {
+  if (!old && cmgnck("use slc file")) {
     warn("W-SLC file not used",
          "\n %%WARNING. \"use slc file\" has no effect without \"use equations file\".");
   }

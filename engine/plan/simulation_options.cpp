@@ -227,8 +227,8 @@ void readMethod() {
   if (letter == 'j') {  // one linear solution
     say("\n (Using Johansen's method.)");
     if (options.automatic.on) {
-      say(" %% Automatic accuracy cannot be used with Johansen's method");
-      fail("E-Johansen and auto accuracy inconsistent");
+      refuse("E-Johansen and auto accuracy inconsistent",
+             " %% Automatic accuracy cannot be used with Johansen's method");
     }
     options.method = Method::Euler;
     options.steps = {1};
