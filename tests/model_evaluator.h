@@ -89,7 +89,7 @@ class ModelEvaluator {
       result = static_cast<int>(mapping.values.at(static_cast<std::size_t>(result - 1)));
     }
     for (int relation : argument.subsets) result = rxinc6::ssmp(rxinc5::ssmpst(relation) + result - 1);
-    return result;
+    return result + argument.offset;
   }
 
   float real(const language::Expression& e) {

@@ -199,6 +199,8 @@ std::string FunctionCode::position(const Argument& argument) {
     const std::string name = setName(subset.small) + "_in_" + setName(subset.big);
     text = filled("{}({})", local(name, "const Subset", filled("Subset({})", *relation)), text);
   }
+  if (argument.offset != 0)
+    text += filled(" {} {}", argument.offset < 0 ? "-" : "+", std::abs(argument.offset));
   return text;
 }
 

@@ -158,23 +158,26 @@ void Walk::separateSums(Expression& e) {
   for (Expression& part : e.operands) separateSums(part);
 }
 
-/// All that an equation holds of one variable is one term.
+/// Terms of one variable with the same arguments become one.
 void Walk::add(int variable, const std::vector<Argument>& arguments, Expression factor) {
   if (!over_.empty()) separateSums(factor);
-  const auto same = std::ranges::find(terms_, variable, &Submatrix::variable);
-  if (same == terms_.end()) {
-    Submatrix& term = terms_.emplace_back();
-    term.variable = variable;
-    term.arguments = arguments;
-    term.over = over_;
-    term.coefficient = std::move(factor);
-  } else if (over_.empty() && same->over.empty() && same->arguments == arguments) {
-    same->coefficient = node(Kind::Add, std::move(same->coefficient), std::move(factor));
-  } else {
-    throw Complaint{0, filled("Variable '{}' stands here with different arguments. Give one of them a "
-                              "variable and an equation of its own.",
-                              numbered(model_.variables, variable).name)};
+  const auto first = std::ranges::find(terms_, variable, &Submatrix::variable);
+  const auto joins = [&](const Submatrix& term) {
+    return over_.empty() && term.over.empty() && term.arguments == arguments;
+  };
+  if (first != terms_.end()) {
+    const auto same = std::ranges::find_if(first->more, joins);
+    Submatrix* const term = joins(*first) ? &*first : same != first->more.end() ? &*same : nullptr;
+    if (term) {
+      term->coefficient = node(Kind::Add, std::move(term->coefficient), std::move(factor));
+      return;
+    }
   }
+  Submatrix& term = first == terms_.end() ? terms_.emplace_back() : first->more.emplace_back();
+  term.variable = variable;
+  term.arguments = arguments;
+  term.over = over_;
+  term.coefficient = std::move(factor);
 }
 
 }  // namespace

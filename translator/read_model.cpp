@@ -110,7 +110,10 @@ void requireValues(const Model& model, const ModelReader& reader) {
     }
   };
   for (const Equation& equation : model.equations) {
-    for (const Submatrix& submatrix : equation.submatrices) visit(submatrix.coefficient, see);
+    for (const Submatrix& submatrix : equation.submatrices) {
+      visit(submatrix.coefficient, see);
+      for (const Submatrix& term : submatrix.more) visit(term.coefficient, see);
+    }
   }
   for (const Statement& one : model.backsolves) visit(one.expression, see);
   for (const Statement& one : model.updates) visit(one.expression, see);

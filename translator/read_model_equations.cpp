@@ -32,8 +32,18 @@ bool holdsVariable(const Expression& expression) {
 }
 
 bool isPlain(const std::vector<Argument>& arguments) {
-  return std::ranges::all_of(arguments,
-                             [](const Argument& one) { return one.subsets.empty() && !one.mapping; });
+  return std::ranges::all_of(
+      arguments, [](const Argument& one) { return one.subsets.empty() && !one.mapping && one.offset == 0; });
+}
+
+/// Whether an index beside the rows, or a further term, leads to a place that has a value already.
+bool canMeet(const Submatrix& submatrix) {
+  const auto leadsElsewhere = [&submatrix](const Quantifier& loop) {
+    return std::ranges::any_of(submatrix.arguments, [&loop](const Argument& argument) {
+      return argument.index == loop.index && argument.mapping == 0;
+    });
+  };
+  return !submatrix.more.empty() || !std::ranges::all_of(submatrix.over, leadsElsewhere);
 }
 
 /// A constant or a whole coefficient array, with a sign, needs no arithmetic when the program runs.
@@ -41,6 +51,7 @@ bool needsNoCode(const Submatrix& submatrix) {
   if (std::ranges::any_of(submatrix.over, [](const Quantifier& one) { return !one.condition.empty(); })) {
     return false;
   }
+  if (submatrix.meets) return false;
   const Expression& term = submatrix.coefficient;
   const Expression& value = term.kind == Kind::Negate ? term.operands[0] : term;
   return (value.kind == Kind::Number || value.kind == Kind::Coefficient) && isPlain(value.arguments) &&
@@ -83,14 +94,9 @@ void ModelReader::collect(Equation& equation, const Expression& terms, bool nega
     submatrix.coefficient.text = std::string("1");
   }
   if (negative) negateFirst(submatrix.coefficient);
-  const bool isDouble = std::ranges::any_of(equation.submatrices, [&submatrix](const Submatrix& one) {
-    return one.variable == submatrix.variable;
-  });
-  if (isDouble) {
-    throw Complaint{position, filled("Gather the terms of variable '{}' in one.",
-                                     numbered(model_.variables, submatrix.variable).name)};
-  }
-  equation.submatrices.push_back(std::move(submatrix));
+  const auto same = std::ranges::find(equation.submatrices, submatrix.variable, &Submatrix::variable);
+  auto& ofVariable = same == equation.submatrices.end() ? equation.submatrices : same->more;
+  ofVariable.push_back(std::move(submatrix));
 }
 
 void ModelReader::endOfEquation(Equation& equation) {
@@ -124,7 +130,10 @@ void ModelReader::equation() {
     if (scanner_.next().text != "0") throw Complaint{position, "The terms of an equation must add up to 0."};
     collect(equation, terms, false, {}, position);
   }
-  for (Submatrix& submatrix : equation.submatrices) submatrix.record = needsNoCode(submatrix);
+  for (Submatrix& submatrix : equation.submatrices) {
+    submatrix.meets = canMeet(submatrix);
+    submatrix.record = needsNoCode(submatrix);
+  }
   endOfEquation(equation);
   std::ranges::stable_sort(equation.submatrices, {}, &Submatrix::variable);
   model_.equations.push_back(std::move(equation));

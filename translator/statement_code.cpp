@@ -6,6 +6,7 @@
 #include <algorithm>
 
 #include "function_code.h"
+#include "offset_checks.h"
 #include "support/messages.h"
 #include "support/names.h"
 #include "support/numbers.h"
@@ -270,6 +271,7 @@ void addStep(const language::Model& model, const Statement& s, DriverCode& drive
       return;
     }
     default:
+      std::ranges::copy(offsetChecks(model, s), std::back_inserter(driver.steps));
       StatementWriter(model, s).write(driver.routines);
       step(routineName(s.routine) + "(pass)");
   }
@@ -296,19 +298,28 @@ void addSubmatrix(const language::Model& model, const language::Equation& equati
                   const language::Submatrix& part, int place, Lines& routines) {
   const language::VariableDeclaration& variable = numbered(model.variables, part.variable);
   FunctionCode code(model, equation.indices, {"pass", "arithmetic", "entries", "row"});
-  const int watched = watchedOperations(part.coefficient) + watchedInLoops(part.over);
+  std::vector<const language::Submatrix*> terms{&part};
+  for (const language::Submatrix& more : part.more) terms.push_back(&more);
+  int watched = 0;
+  for (const language::Submatrix* term : terms)
+    watched += watchedOperations(term->coefficient) + watchedInLoops(term->over);
   code.expectOperations(watched);
   std::vector<int> places;
   addIndices(places, equation.rows, {});
-  addIndices(places, part.over, part.arguments);
-  code.nameIndices(places);
   code.line(filled("int row = {};", equation.rows.empty() ? 1 : 0));
   code.open(equation.rows);
   if (!equation.rows.empty()) code.line("++row;");
-  code.open(part.over);
-  const std::string value = code.real(part.coefficient);
-  code.line(filled("entries.add(row, {}, {});", code.component(variable.sets, part.arguments), value));
-  for (std::size_t k = 0; k < equation.rows.size() + part.over.size(); ++k) code.close();
+  for (const language::Submatrix* term : terms) {
+    std::vector<int> inForce = places;
+    addIndices(inForce, term->over, term->arguments);
+    code.nameIndices(inForce);
+    code.open(term->over);
+    const std::string value = code.real(term->coefficient);
+    code.line(filled("entries.add(row, {}, {});", code.component(variable.sets, term->arguments), value));
+    for (std::size_t k = 0; k < term->over.size(); ++k) code.close();
+  }
+  for (std::size_t k = 0; k < equation.rows.size(); ++k) code.close();
+  if (part.meets) code.line("entries.addUp();");
   const std::string facts =
       filled("{{}, {}, {}, {}, {}}", quoted(upperCase(routineName(part.routine))), quoted(variable.name),
              place, quoted(equation.source.file), equation.source.line);
@@ -365,7 +376,18 @@ std::string quoted(const std::string& text) {
 
 Drivers driversOf(const language::Model& model) {
   Allocations allocations(model);
-  return {statementDrivers(model, model.formulaDrivers, model.formulas, &allocations), equationDrivers(model),
+  std::vector<DriverCode> formulas =
+      statementDrivers(model, model.formulaDrivers, model.formulas, &allocations);
+  // What runs later is checked as soon as all sets are known.
+  const auto check = [&](const auto& later) {
+    for (const auto& one : later) {
+      for (const std::string& step : offsetChecks(model, one)) formulas.back().steps.push_back(step);
+    }
+  };
+  check(model.equations);
+  check(model.backsolves);
+  check(model.updates);
+  return {std::move(formulas), equationDrivers(model),
           statementDrivers(model, model.backsolveDrivers, model.backsolves, nullptr),
           statementDrivers(model, model.updateDrivers, model.updates, nullptr)};
 }

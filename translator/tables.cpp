@@ -97,9 +97,7 @@ void fillVariables(const language::Model& model) {
     for (const language::Submatrix& submatrix : equation.submatrices) {
       Uses& uses = submatrices[static_cast<std::size_t>(submatrix.variable)];
       uses.add(equation.rows);
-      uses.add(submatrix.over);
-      uses.add(submatrix.arguments);
-      uses.add(submatrix.coefficient);
+      uses.add(submatrix);
     }
   }
   for (const language::VariableDeclaration& variable : model.variables) {

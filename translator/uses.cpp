@@ -33,6 +33,13 @@ void Uses::add(const std::vector<language::Quantifier>& quantifiers) {
   }
 }
 
+void Uses::add(const language::Submatrix& submatrix) {
+  add(submatrix.over);
+  add(submatrix.arguments);
+  add(submatrix.coefficient);
+  for (const language::Submatrix& term : submatrix.more) add(term);
+}
+
 void Uses::add(const language::Statement& statement) {
   add(statement.quantifiers);
   add(statement.target);

@@ -16,6 +16,7 @@ struct Uses {
   void add(const language::Expression& expression);
   void add(const std::vector<language::Argument>& arguments);
   void add(const std::vector<language::Quantifier>& quantifiers);
+  void add(const language::Submatrix& submatrix);
   /// Everything that a generated statement uses beside the value that it makes.
   void add(const language::Statement& statement);
 };

@@ -71,9 +71,15 @@ class Speller {
   void arguments(const std::vector<Argument>& list, const std::vector<int>& sets) {
     for (std::size_t k = 0; k < list.size(); ++k) {
       const Argument& argument = list[k];
-      if (argument.mapping != 0) number('m', argument.mapping);
+      const bool isMoved = argument.offset != 0;  // by what is spelled last: the mapping or the index
+      if (argument.mapping != 0) {
+        number(isMoved ? 'n' : 'm', argument.mapping);
+        if (isMoved) number('o', argument.offset);
+      }
       if (argument.kind == Argument::Kind::Index) {
-        index(argument.index);
+        const bool indexIsMoved = isMoved && argument.mapping == 0;
+        index(argument.index, indexIsMoved ? 'J' : 'I');
+        if (indexIsMoved) number('o', argument.offset);
       } else if (argument.kind == Argument::Kind::First) {
         onlyElement(argument);
       } else {
@@ -95,12 +101,12 @@ class Speller {
   void item(char letter, std::string_view rest) { words_.emplace_back(1, letter).append(rest); }
 
   /// Indices go by their place among all index names of the model.
-  void index(int place) {
+  void index(int place, char letter = 'I') {
     const std::string& name = numbered(indices_, place).name;
     const auto found =
         std::ranges::find_if(model_.indexNames, [&](const std::string& n) { return sameName(n, name); });
     require(found != model_.indexNames.end(), "E-Index without a number");
-    number('I', static_cast<int>(found - model_.indexNames.begin()) + 1);
+    number(letter, static_cast<int>(found - model_.indexNames.begin()) + 1);
   }
   void boundIndex(int place) {
     index(place);
@@ -227,9 +233,17 @@ axs::Words wordsOf(const language::Model& model, const language::Equation& equat
   Speller speller(model, equation.indices);
   speller.operation("BEQ");
   speller.quantifiers(equation.rows);
-  for (const language::Quantifier& loop : submatrix.over) speller.loop(loop);
-  speller.expression(submatrix.coefficient);
-  for (std::size_t i = 0; i < equation.rows.size() + submatrix.over.size(); ++i) speller.operation("EALL");
+  const auto spell = [&speller](const language::Submatrix& term) {
+    for (const language::Quantifier& loop : term.over) speller.loop(loop);
+    speller.expression(term.coefficient);
+    for (std::size_t i = 0; i < term.over.size(); ++i) speller.operation("EALL");
+  };
+  spell(submatrix);
+  for (const language::Submatrix& more : submatrix.more) {
+    speller.operation("R+");
+    spell(more);
+  }
+  for (std::size_t i = 0; i < equation.rows.size(); ++i) speller.operation("EALL");
   speller.operation("EEQ");
   return speller.take();
 }

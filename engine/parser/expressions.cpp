@@ -72,6 +72,39 @@ bool subsetChain(const Model& model, int from, int to, std::vector<int>& chain, 
   return from == to || extendChain(model, from, to, chain, seen, inReports);
 }
 
+std::optional<Complaint> mixedPeriods(const Model& model, int from, int to, const std::string& what,
+                                      std::size_t position, bool inReports) {
+  const SetDeclaration &own = numbered(model.sets, from), &wanted = numbered(model.sets, to);
+  if (own.intertemporal != wanted.intertemporal) {
+    const char *const right = wanted.intertemporal ? "intertemporal" : "non-intertemporal",
+                      *const wrong = own.intertemporal ? "intertemporal" : "non-intertemporal";
+    return Complaint{position,
+                     filled(" Expected {} to range over {} set\n    (either \"{}\" or a subset of \"{}\")\n"
+                            "    but it is ranging over {} set \"{}\".",
+                            what, right, wanted.name, wanted.name, wrong, own.name)};
+  }
+  if (!own.intertemporal) return {};
+  const ovmanref::KnownTopic topic("ovd2.7.4");
+  const bool isCounted = own.source == SetDeclaration::Source::Periods,
+             wantsCounted = wanted.source == SetDeclaration::Source::Periods;
+  if (isCounted && wantsCounted && !sameName(own.stem, wanted.stem)) {
+    return Complaint{
+        position,
+        filled(" Expected {} to range over a set with intertemporal element\n"
+               "  stem \"{}\" (the intertemporal element stem for set \"{}\")\n"
+               "   but it is ranging over the set \"{}\" with intertemporal element stem \"{}\".",
+               what, wanted.stem, wanted.name, own.name, own.stem),
+        topic};
+  }
+  std::vector<int> chain;
+  if (wantsCounted || (!isCounted && subsetChain(model, from, to, chain, inReports))) return {};
+  return Complaint{position,
+                   filled(" Expected {}\n  to range over \"{}\" or a subset of \"{}\"\n"
+                          "   since set \"{}\" has fixed elements.",
+                          what, wanted.name, wanted.name, wanted.name),
+                   topic};
+}
+
 int ExpressionReader::setNamed(const Token& name) const {
   if (const int set = numberOf(model_.sets, name.text)) return set;
   throw Complaint{name.position, " Unknown set."};
@@ -320,7 +353,11 @@ std::vector<Argument> ExpressionReader::arguments(const std::vector<int>& sets, 
 
 Argument ExpressionReader::argument(int wantedSet) {
   const Token token = scanner_.next();
-  if (token.kind == Token::Kind::Quoted) return elementOf(wantedSet, token);
+  if (token.kind == Token::Kind::Quoted) {
+    const Argument element = elementOf(wantedSet, token);
+    if (!scanner_.peek().is("+") && !scanner_.peek().is("-")) return element;
+    throw Complaint{token.position, " Integer offset not allowed after set element."};
+  }
   Argument result;
   int set = 0;
   std::string_view index = token.text;
@@ -341,10 +378,46 @@ Argument ExpressionReader::argument(int wantedSet) {
   } else if (numbered(model_.coefficients, result.mapping).domain != indexSet) {
     throw Complaint{token.position, filled("'{}' maps elements of another set.", token.text)};
   }
-  if (subsetChain(model_, set, wantedSet, result.subsets)) return result;
+  const std::string what = result.mapping ? "index expression" : filled("index \"{}\"", index);
+  if (const auto mixed = mixedPeriods(model_, set, wantedSet, what, token.position)) throw *mixed;
+  if (subsetChain(model_, set, wantedSet, result.subsets)) {
+    result.offset = offset(result.mapping ? 0 : set, wantedSet, std::string(index));
+    return result;
+  }
   throw Complaint{token.position,
                   filled("Index '{}' runs over {}, which is no subset of {}.", index,
                          numbered(model_.sets, set).name, numbered(model_.sets, wantedSet).name)};
+}
+
+/// How many periods an index is moved by: t+1, t-2. What is known of the ends of both sets must not speak
+/// against it; the rest is checked when the program runs. The set is 0 behind a mapping.
+int ExpressionReader::offset(int set, int wantedSet, const std::string& index) {
+  const Token sign = scanner_.peek();
+  if (!sign.is("+") && !sign.is("-")) return 0;
+  scanner_.next();
+  const int number = scanner_.integer("Expecting the number of periods.") * (sign.is("-") ? -1 : 1);
+  const SetDeclaration& wanted = numbered(model_.sets, wantedSet);
+  if (!wanted.intertemporal)
+    throw Complaint{sign.position,
+                    filled("Only periods can be counted on: set '{}' isn't intertemporal.", wanted.name)};
+  if (set == 0) return number;
+  const SetDeclaration& own = numbered(model_.sets, set);
+  bool leaves = false;
+  if (own.source == SetDeclaration::Source::Periods && wanted.source == own.source) {
+    leaves =
+        (own.first.parameter == wanted.first.parameter && own.first.number + number < wanted.first.number) ||
+        (own.last.parameter == wanted.last.parameter && own.last.number + number > wanted.last.number);
+  } else if (!own.elements.empty() && !wanted.elements.empty()) {
+    const auto place = [&wanted](const std::string& name) {
+      const auto same = [&name](const std::string& other) { return sameName(name, other); };
+      return std::ranges::find_if(wanted.elements, same) - wanted.elements.begin();
+    };
+    leaves = place(own.elements.front()) + number < 0 ||
+             place(own.elements.back()) + number >= std::ssize(wanted.elements);
+  }
+  if (!leaves) return number;
+  throw Complaint{sign.position, filled("'{}{}{}' leaves the set '{}' while '{}' runs over '{}'.", index,
+                                        sign.text, std::abs(number), wanted.name, index, own.name)};
 }
 
 /// An element by name. A one-element subset that stands for it is asked when the program runs; else its place
@@ -360,6 +433,11 @@ Argument ExpressionReader::elementOf(int set, const Token& name) const {
     return result;
   }
   const SetDeclaration& wanted = numbered(model_.sets, set);
+  if (wanted.source == SetDeclaration::Source::Periods) {
+    throw Complaint{name.position,
+                    " Intertemporal elements of intertemporal sets are not\n  allowed as arguments.",
+                    ovmanref::KnownTopic("ovd2.4.2.4")};
+  }
   const auto found = std::ranges::find_if(
       wanted.elements, [&name](const std::string& element) { return sameName(element, name.text); });
   if (found == wanted.elements.end()) {

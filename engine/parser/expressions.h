@@ -14,6 +14,11 @@ namespace language {
 /// the same. The reports have relations that the simulation doesn't know.
 bool subsetChain(const Model& model, int from, int to, std::vector<int>& chain, bool inReports = true);
 
+/// What is wrong when an index over one set stands where another is wanted: ordinary elements and periods
+/// don't mix, nor do periods of different kinds.
+std::optional<Complaint> mixedPeriods(const Model& model, int from, int to, const std::string& what,
+                                      std::size_t position, bool inReports = true);
+
 /// The number of a declared thing with this name, 0 when there is none.
 template <class Declarations>
 int numberOf(const Declarations& declared, std::string_view name) {
@@ -48,6 +53,7 @@ class ExpressionReader {
   Expression aggregate(Expression::Kind kind);
   Expression named(const Token& name);
   Argument argument(int wantedSet);
+  int offset(int set, int wantedSet, const std::string& index);
   Argument elementOf(int set, const Token& name) const;
   int bind(const Token& name, int set);
   int indexNamed(std::string_view name) const;

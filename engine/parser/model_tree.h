@@ -35,6 +35,7 @@ struct Argument {
   std::string name;          ///< Element of a write or display: its name
   std::vector<int> subsets;  ///< Index, First: relations that lead to the wanted set, one after the other
   int mapping = 0;  ///< a set mapping (its coefficient) that the element goes through first; 0 for none
+  int offset = 0;   ///< Index: so many periods later, or earlier where it is negative
 
   bool operator==(const Argument&) const = default;
 };
@@ -242,7 +243,9 @@ struct Submatrix {
   std::vector<Argument> arguments;  ///< of the variable
   std::vector<Quantifier> over;     ///< further loops beside the rows, outermost first
   Expression coefficient;
-  bool record = false;  ///< a coefficient array or a constant with a sign: needs no code of its own
+  std::vector<Submatrix> more;  ///< further terms of the variable
+  bool meets = false;           ///< several values can fall on one place, where they are added up
+  bool record = false;          ///< a coefficient array or a constant with a sign: needs no code of its own
 };
 
 struct Equation {

@@ -171,6 +171,11 @@ Argument StatementReader::indexArgument(const Statement& statement, const Token&
   if (scanner_.peek().is("+") || scanner_.peek().is("-"))
     throw Complaint{name.position, filled(" Index offsets not allowed in {}.", what)};
   const int set = numbered(statement.indices, argument.index).set;
+  if (wantedSet != 0) {
+    auto mixed = mixedPeriods(model_, set, wantedSet, filled("index \"{}\"", name.text), name.position,
+                              statement.postSimulation);
+    if (mixed) noted_.push_back(std::move(*mixed));
+  }
   if (wantedSet != 0 && !subsetChain(model_, set, wantedSet, argument.subsets, statement.postSimulation)) {
     note(name.position, filled(" Expected index \"{}\" to range over (a subset of) \"{}\".", name.text,
                                numbered(model_.sets, wantedSet).name));
@@ -188,6 +193,11 @@ Argument StatementReader::elementArgument(const Token& name, int wantedSet) {
     throw Complaint{name.position, " Integer offset not allowed after set element."};
   if (wantedSet == 0) return argument;
   const SetDeclaration& set = numbered(model_.sets, wantedSet);
+  if (set.source == SetDeclaration::Source::Periods) {
+    note(name.position, " Intertemporal elements of intertemporal sets are not\n  allowed as arguments.",
+         ovmanref::KnownTopic("ovd2.4.2.4"));
+    return argument;
+  }
   if (set.unnamed) note(name.position, filled(" No elements of the set '{}' have been declared.", set.name));
   if (!hasKnownElements(set)) return argument;
   const auto found = std::ranges::find_if(

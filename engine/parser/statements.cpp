@@ -270,14 +270,13 @@ void StatementReader::subset() {
       qualifiers({"by_elements", "by_numbers"}, " Expecting a SUBSET qualifier (BY_ELEMENTS or BY_NUMBERS)."),
       "by_numbers");
   SubsetDeclaration relation;
-  relation.small = knownSet(" Expecting name of the small set.");
+  relation.small = setOfRelation(byNumbers, " Expecting name of the small set.");
   scanner_.expect("IS");
   scanner_.expect("SUBSET");
   scanner_.expect("OF");
   const std::size_t position = scanner_.peek().position;
-  relation.big = knownSet(" Expecting name of the big set.");
-  for (const int set : {relation.small, relation.big}) checkSet(set, inPostSimulation_, position);
-  checkElements(relation, byNumbers, position);
+  relation.big = setOfRelation(byNumbers, " Expecting name of the big set.");
+  if (noted_.empty()) checkRelation(relation, byNumbers, position);
   if (byNumbers) {
     scanner_.expect("READ");
     scanner_.expect("ELEMENT");
@@ -293,24 +292,63 @@ void StatementReader::subset() {
   if (std::ranges::any_of(model_.subsets, isSame))
     note(position, " This subset declaration has been made before.");
   end();
+  std::vector<int> chain;
+  if (subsetChain(model_, relation.small, relation.big, chain, inPostSimulation_)) {
+    say("Declaration of '{}' as a SUBSET of '{}'.\n%% Information only.\n"
+        "    This subset relation is a consequence of earlier subset declarations.",
+        numbered(model_.sets, relation.small).name, numbered(model_.sets, relation.big).name);
+  }
   addSubset(std::move(relation));
 }
 
+int StatementReader::setOfRelation(bool byNumbers, std::string_view message) {
+  const std::size_t position = scanner_.peek().position;
+  const int number = knownSet(message);
+  checkSet(number, inPostSimulation_, position);
+  const SetDeclaration& set = numbered(model_.sets, number);
+  if (!byNumbers && set.unnamed)
+    note(position, " Cannot be a subset (BY_ELEMENTS) as no elements of it have been specified.");
+  if (byNumbers && set.intertemporal)
+    note(position, " Intertemporal sets are not allowed in SUBSET (BY_NUMBERS).");
+  return number;
+}
+
 /// What is known of two sets must not speak against the relation.
-void StatementReader::checkElements(const SubsetDeclaration& relation, bool byNumbers, std::size_t position) {
+void StatementReader::checkRelation(const SubsetDeclaration& relation, bool byNumbers, std::size_t position) {
   const SetDeclaration &small = numbered(model_.sets, relation.small),
                        &big = numbered(model_.sets, relation.big);
-  const bool haveNames = !small.unnamed && !big.unnamed;
-  if (!byNumbers && !haveNames)
-    return note(position, " Cannot be a subset (BY_ELEMENTS) as no elements of it have been specified.");
-  if (byNumbers && haveNames)
-    return note(position, " Cannot be 'BY_NUMBERS' as both sets have elements specified.");
-  if (small.source != SetDeclaration::Source::Listed || big.source != SetDeclaration::Source::Listed) return;
+  if (small.intertemporal != big.intertemporal) {
+    note(position,
+         filled(" Sets '{}' and '{}' are of different types; one is\n  intertemporal, the other is not.",
+                small.name, big.name));
+  }
+  if (byNumbers && !small.unnamed && !big.unnamed)
+    note(position, " Cannot be 'BY_NUMBERS' as both sets have elements specified.");
+  const bool isCounted = small.source == SetDeclaration::Source::Periods;
+  if (isCounted && big.source == small.source) return checkEnds(small, big, position);
+  if (isCounted || !hasKnownElements(small) || !hasKnownElements(big)) return;
+  std::ptrdiff_t last = -1;
   for (const std::string& name : small.elements) {
     const auto isSame = [&name](const std::string& other) { return sameName(other, name); };
-    if (byNumbers || std::ranges::any_of(big.elements, isSame)) continue;
-    note(position, filled(" Element '{}' of the first set is not in this set.", name));
+    const std::ptrdiff_t place = std::ranges::find_if(big.elements, isSame) - big.elements.begin();
+    if (place == std::ssize(big.elements)) {
+      note(position, filled(" Element '{}' of the first set is not in this set.", name));
+    } else if (small.intertemporal && last >= 0 && place != last + 1) {
+      note(position, " This intertemporal set has a gap in its elements.");
+    }
+    if (place < std::ssize(big.elements)) last = place;
   }
+}
+
+/// Ends that hang on different parameters are compared when the program runs.
+void StatementReader::checkEnds(const SetDeclaration& small, const SetDeclaration& big,
+                                std::size_t position) {
+  if (!sameName(small.stem, big.stem))
+    note(position, " The sets have different intertemporal elements stems.");
+  if (small.first.parameter == big.first.parameter && small.first.number < big.first.number)
+    note(position, filled(" The first element of '{}' is not in '{}'.", small.name, big.name));
+  if (small.last.parameter == big.last.parameter && small.last.number > big.last.number)
+    note(position, filled(" The last element of '{}' is not in '{}'.", small.name, big.name));
 }
 
 /// "header"|UNREAD|UNWRITTEN

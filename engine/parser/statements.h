@@ -68,7 +68,9 @@ class StatementReader {
  private:
   void fileQualifiers(FileDeclaration& file);
   void separator(FileDeclaration& file, std::size_t position);
-  void checkElements(const SubsetDeclaration& relation, bool byNumbers, std::size_t position);
+  int setOfRelation(bool byNumbers, std::string_view message);
+  void checkRelation(const SubsetDeclaration& relation, bool byNumbers, std::size_t position);
+  void checkEnds(const SetDeclaration& small, const SetDeclaration& big, std::size_t position);
   void transferredHeaders(Statement& statement);
   int transferFile(std::string_view kind, std::string_view message);
   std::string header();

@@ -138,13 +138,25 @@ class Statement {
     if (std::ranges::none_of(used_, isSame)) used_.push_back({name, variable, which});
   }
 
+  /// Periods that an index or a mapping is moved by: +1.
+  std::string offset() {
+    const int periods = number();
+    return (periods > 0 ? "+" : "") + std::to_string(periods);
+  }
+
   std::string argument() {
-    if (kind() == 'm') {
+    if (kind() == 'm' || kind() == 'n') {
+      const bool isMoved = kind() == 'n';
       const int mapping = number();
       use(mapping, false);
-      return rxinc1::csnam(mapping) + '(' + argument() + ')';
+      const std::string moved = isMoved ? offset() : "";
+      return rxinc1::csnam(mapping) + '(' + argument() + ')' + moved;
     }
     if (kind() == 'I') return rxinc5::innam(number());
+    if (kind() == 'J') {
+      const std::string& index = rxinc5::innam(number());
+      return index + offset();
+    }
     const int element = number();
     return '"' + rxinc5::elementName(number(), element) + '"';
   }

@@ -4,6 +4,7 @@
 
 #include <cmath>
 #include <functional>
+#include <vector>
 
 #include "registry/rxinc5.h"
 #include "statements/array.h"
@@ -47,6 +48,21 @@ class Subset {
  private:
   const int* positions_;
 };
+
+/// An index that a statement moves by some periods.
+struct MovedIndex {
+  const char* file;  ///< where the statement stands
+  int line;
+  const char* name;
+  int set;      ///< that it runs over
+  int mapping;  ///< that it goes through first; 0 for none
+  std::vector<int> subsets;
+  int wanted;  ///< set that it must not leave
+  int offset;
+  char ofReports;
+};
+/// Refuses a statement whose index leaves the set, on the pass that fixes the sets.
+void keepWithin(const Pass& pass, const MovedIndex& index);
 
 /// The position of an element that is found as the only one of a subset.
 int onlyElement(int relation);

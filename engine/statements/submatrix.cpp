@@ -3,7 +3,9 @@
 
 #include "statements/submatrix.h"
 
+#include <algorithm>
 #include <charconv>
+#include <utility>
 #include <vector>
 
 #include "registry/rxinc1.h"
@@ -58,6 +60,21 @@ struct Walk {
 };
 
 }  // namespace
+
+void Entries::addUp() {
+  std::ranges::stable_sort(entries_, {}, [](const Entry& e) { return std::pair(e.row, e.column); });
+  std::vector<Entry> sums;
+  for (const Entry& entry : entries_) {
+    const bool isSame = !sums.empty() && sums.back().row == entry.row && sums.back().column == entry.column;
+    if (isSame) {
+      sums.back().value += entry.value;
+    } else {
+      sums.push_back(entry);
+    }
+  }
+  if (!keepZeros_) std::erase_if(sums, [](const Entry& entry) { return entry.value == 0; });
+  entries_ = std::move(sums);
+}
 
 void kgcsm2(const Pass& pass, int equation, int variable, int place, int coefficient) {
   if (pass.system == nullptr || rxinc1::smnd(variable) == 'n') return;

@@ -29,6 +29,8 @@ class Entries {
   void add(int row, int column, float value) {
     if (value != 0 || keepZeros_) entries_.push_back({row, column, value});
   }
+  /// Makes one entry of all that have the same row and column.
+  void addUp();
   std::span<const Entry> all() const { return entries_; }
 
  private:

@@ -14,10 +14,11 @@ class Periods : public RunTest {
     har::Writer data("data.har");
     data.integers("NT", "", {last});
     data.close();
-    return run(PERIODS, "run",
-               "file DATA = data.har ;\nexogenous g ;\nrest endogenous ;\nshock g = uniform 2 ;\nmethod = "
-               "johansen ;\nverbal description = Periods ;\nxfile (new) OUT \"out.har\" ;\n" +
-                   statements);
+    return run(
+        PERIODS, "run",
+        "file DATA = data.har ;\nexogenous g x(\"t[0]\") ;\nrest endogenous ;\nshock g = uniform 2 ;\nmethod = "
+        "johansen ;\nverbal description = Periods ;\nxfile (new) OUT \"out.har\" ;\n" +
+            statements);
   }
 };
 
@@ -38,11 +39,14 @@ xwrite (set) YEARS to file OUT header "YEAR" ;)");
     EXPECT_THAT(ending.told, HasSubstr(filled("Set 'PAIRS'\n   [Set has size {}.]", last * (last + 1))));
     har::Reader out("out.har");
     EXPECT_EQ(out.texts("YEAR"), names);
-    std::vector<float> capital(names.size(), 110);
-    capital[0] = 100;
-    EXPECT_EQ(out.reals("K").values, capital);
+    const std::vector<float> capital = out.reals("K").values;
+    ASSERT_EQ(capital.size(), names.size());
+    for (std::size_t t = 0; t < capital.size(); ++t) EXPECT_NEAR(capital[t], 100 * std::pow(1.1, t), 1e-4);
     EXPECT_EQ(out.reals("AGE").values.back(), static_cast<float>(last));
-    EXPECT_EQ(out.reals("INNR").values, std::vector<float>(names.size() - 2, 110));
+    EXPECT_EQ(out.reals("INNR").values, std::vector(capital.begin() + 1, capital.end() - 1));
+    const std::vector<float> growth = SolutionReader("run.sl4").changes("x");
+    for (std::size_t t = 0; t < growth.size(); ++t)
+      EXPECT_NEAR(growth[t], 2.0 * static_cast<double>(t), 1e-5);
   }
 }
 
@@ -55,8 +59,17 @@ TEST_F(Periods, ParametersThatDontFitAreRefusedBeforeAnythingIsSolved) {
        "The first element of 'A' is not in 'TIME'."},
       {2, "xset A = YEARS x YEARS ;\nxset B = A x A ;\nxset C = B x B ;\nxset D = C x C ;",
        "Set 'D' would have 43046721 elements."},
+      {0, "", "Where 'f' is 't[0]'"},
       {2, "xset A size K ;", "This is not an integer coefficient."},
-      {2, "xset (intertemporal) A (t[x]) ;", "Variables are not expected here."}};
+      {2, "xset (intertemporal) A (t[x]) ;", "Variables are not expected here."},
+      {2, "xwrite (all,y,YEARS) K(y) to terminal ;", "Expected index \"y\" to range over intertemporal set"},
+      {2, "xwrite (all,t,TIME) AGE(t) to terminal ;", "but it is ranging over intertemporal set \"TIME\"."},
+      {2, "xset (intertemporal) A (s[0] - s[1]) ;\nxwrite (all,a,A) K(a) to terminal ;",
+       "but it is ranging over the set \"A\" with intertemporal element stem \"s\"."},
+      {2, "xwrite K(\"t[0]\") to terminal ;", "Intertemporal elements of intertemporal sets are not"},
+      {2, "xsubset YEARS is subset of TIME ;", "Sets 'YEARS' and 'TIME' are of different types; one is"},
+      {2, "xset (intertemporal) A (a,b,c) ;\nxset (intertemporal) B (a,c) ;\nxsubset B is subset of A ;",
+       "This intertemporal set has a gap in its elements."}};
   for (const auto& [last, statements, expected] : cases) {
     const Ending ending = runWith(last, statements);
     EXPECT_EQ(ending.status, 1) << statements << ending.told;
