@@ -200,8 +200,8 @@ TEST(Language, RefusesWhatItCannotTranslate) {
       {"Variable (levels) SIZE; Complementarity (variable = SIZE, lower_bound = 1) low = SPENT;",
        "Unknown name 'SPENT'"},
       {"Variable (levels) SIZE; Update SIZE = 1;", "'SIZE' is updated already"},
-      {"File (text) NOTES; Mapping KIND from COM to HOU; Read KIND from file NOTES;",
-       "Mappings are read from Header Array files only"},
+      {"Coefficient (integer) (all,a,COM)(all,b,COM)(all,c,COM) N(a,b,c); Read N from file DATA header \"N\";",
+       "Integer coefficients of dimension 3 or more"},
       {"Solve everything;", "Unknown statement 'Solve'"},
   };
   for (const auto& [statement, reason] : cases) {

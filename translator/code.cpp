@@ -212,6 +212,7 @@ void writeCode(const language::Model& model, const std::string& creation, const 
                    "",
                    "#include \"dataio/data_statements.h\"",
                    "#include \"dataio/sets.h\"",
+                   "#include \"dataio/transfers.h\"",
                    "#include \"statements/generated.h\"",
                    "#include \"program.h\"",
                    "",

@@ -7,6 +7,8 @@
 #include <map>
 #include <ranges>
 
+#include "support/failure.h"
+#include "support/messages.h"
 #include "support/numbers.h"
 
 using namespace language;
@@ -81,23 +83,46 @@ bool isFirstValue(const Statement& statement) {
   return statement.kind == Statement::Kind::Formula && statement.initial;
 }
 
-/// The write that puts a coefficient's value into the updated data: where it was read, or, for one that a
-/// formula gave its first value, into the data that no file of the model holds.
-Statement updatedWrite(const Model& model, int coefficient) {
+/// The file that gets the updated values of what a statement reads or works out at first.
+int updatedFileOf(const Statement& source) {
+  return source.updatedFile != 0 ? source.updatedFile : source.file;
+}
+
+/// The write that puts the values of a read, or of a formula that gives first values, into the updated data.
+Statement updatedWrite(const Statement& source) {
   Statement write;
   write.kind = Statement::Kind::Write;
   write.updated = true;
-  write.number = coefficient;
-  for (const Statement& source : model.formulas) {
-    if (source.number != coefficient || !(isRead(source) || isFirstValue(source))) continue;
-    write.item = source.item;
-    write.source = source.source;
-    write.file = source.file;
-    write.header = source.header;
-    if (isRead(source)) return write;
-  }
-  write.header = "C" + withZeros(coefficient, 3);
+  write.number = source.number;
+  write.item = source.item;
+  write.source = source.source;
+  write.file = updatedFileOf(source);
+  write.header = source.updatedFile != 0 ? source.updatedHeader : source.header;
+  if (!isRead(source)) return write;
+  write.byElements = source.byElements;
+  write.indices = source.indices;
+  write.quantifiers = source.quantifiers;
+  write.target = source.target;
   return write;
+}
+
+/// The writes of a coefficient's updated values: each part goes where it was read. One that only a formula
+/// gave its first values goes into the data that no file of the model holds, if the formula doesn't send it
+/// elsewhere.
+std::vector<Statement> updatedWrites(const Model& model, int coefficient) {
+  std::vector<Statement> reads;
+  const Statement* formula = nullptr;
+  for (const Statement& source : model.formulas) {
+    if (source.number != coefficient) continue;
+    if (isRead(source)) reads.push_back(updatedWrite(source));
+    if (isFirstValue(source) && (!formula || formula->updatedFile == 0)) formula = &source;
+  }
+  if (!reads.empty()) return reads;
+  Statement write = formula ? updatedWrite(*formula) : updatedWrite({});
+  write.number = coefficient;
+  write.byElements = true;
+  if (write.file == 0) write.header = "C" + withZeros(coefficient, 3);
+  return {write};
 }
 
 /// Values that last from pass to pass although no update changes them: read, or computed once.
@@ -113,11 +138,24 @@ std::vector<int> lasting(const Model& model) {
   return result;
 }
 
-/// Whether updates change anything on a file. Others need no updated version.
+/// Whether updates change anything on a file, or it is only for updated values. Others need no updated
+/// version.
 bool isUpdated(const Model& model, int file) {
+  if (file > 0 && numbered(model.files, file).kind == "wuv") return true;
   return std::ranges::any_of(model.formulas, [&](const Statement& one) {
-    return isRead(one) && one.file == file && numbered(model.coefficients, one.number).updated;
+    return isRead(one) && updatedFileOf(one) == file && numbered(model.coefficients, one.number).updated;
   });
+}
+
+/// Only what has an updated version can get something transferred to it.
+void checkTransfers(const Model& model) {
+  for (const Statement& one : model.formulas) {
+    if (one.kind != Statement::Kind::Transfer || one.toFile > 0 || isUpdated(model, one.file)) continue;
+    say("{}:{}: Nothing on file '{}' is being\n   updated, so no updated version of it is written.\n"
+        "  Hence transferring to updated version is not allowed.",
+        one.source.file, one.source.line, numbered(model.files, one.file).name);
+    fail("E-No updated file to transfer to");
+  }
 }
 
 /// Each update is followed by the write of the new values. Data that no update changes are written too,
@@ -129,19 +167,20 @@ void updates(Model& model, int routine, Drivers& drivers) {
   int count = 0;
   auto keepBefore = [&](int coefficient) {
     for (; next != kept.end() && *next < coefficient; ++next, ++routine) {
-      Statement write = updatedWrite(model, *next);
-      if (write.file && !isUpdated(model, write.file)) continue;
-      stage.push_back(std::move(write));
-      ++count;
+      for (Statement& write : updatedWrites(model, *next)) {
+        if (write.file != 0 && !isUpdated(model, write.file)) continue;
+        stage.push_back(std::move(write));
+        ++count;
+      }
     }
   };
   for (Statement& update : model.updates) {
     keepBefore(update.number);
     update.routine = ++routine;
-    Statement write = updatedWrite(model, update.number);
+    std::vector<Statement> writes = updatedWrites(model, update.number);
     stage.push_back(std::move(update));
-    stage.push_back(std::move(write));
-    count += 2;
+    count += 1 + static_cast<int>(writes.size());
+    std::ranges::move(writes, std::back_inserter(stage));
     if (count < fullDriver) continue;
     drivers.end(model.updateDrivers, static_cast<int>(stage.size()));
     count = 0;
@@ -184,6 +223,7 @@ class Ordinals {
 }  // namespace
 
 void arrange(Model& model, const Marks& marks) {
+  checkTransfers(model);
   for (std::vector<Statement>* stage : {&model.formulas, &model.backsolves, &model.updates}) {
     for (Statement& statement : *stage) Ordinals().number(statement);
   }

@@ -31,6 +31,7 @@ const std::vector<ModelReader::Keyword>& ModelReader::keywords() {
       {"READ", nullptr, nullptr, &M::read},
       {"WRITE", nullptr, nullptr, &M::write},
       {"DISPLAY", nullptr, nullptr, &M::display},
+      {"TRANSFER", nullptr, nullptr, &M::transfer},
       {"POSTSIM", nullptr, &M::postSimulationSection, &M::postSimulationSection},
       {"FORMULA", nullptr, nullptr, &M::formula},
       {"ASSERTION", nullptr, nullptr, &M::assertion},
@@ -235,22 +236,60 @@ void ModelReader::condensed() {
   scanner_.skipStatement();
 }
 
+/// [(IFHEADEREXISTS, BY_ELEMENTS)] quantifiers name [(arguments)] FROM ... [UPDATED TO FILE f HEADER "h"]
 void ModelReader::read() {
   Statement statement;
-  const Token name = scanner_.name(" Expecting the name of a coefficient.");
-  statement.number = numberOf(model_.coefficients, name.text);
-  if (!statement.number) throw Complaint{name.position, " Unknown coefficient."};
-  const CoefficientDeclaration& coefficient = numbered(model_.coefficients, statement.number);
-  const bool isMapping = coefficient.codomain != 0;
-  statement.kind = isMapping ? Statement::Kind::MappingRead : Statement::Kind::Read;
-  statement.initial = isMapping;
-  statement.postSimulation = coefficient.postSimulation;
+  statement.kind = Statement::Kind::Read;
+  const auto words = outputHeading(statement, {"ifheaderexists", "by_elements"},
+                                   " Expecting the READ qualifier IFHEADEREXISTS or BY_ELEMENTS.", {});
+  statement.onlyIfThere = has(words, "ifheaderexists");
+  statement.byElements = has(words, "by_elements");
+  const std::size_t position = scanner_.peek().position;
+  quantity(statement);
+  if (statement.ofVariable) throw Complaint{position, " A variable must not occur here."};
+  if (statement.byElements && !statement.target.empty())
+    note(position, " Only whole set mappings can be read BY_ELEMENTS.");
   location(statement, Access::Read);
-  if (isMapping && (statement.file <= 0 || numbered(model_.files, statement.file).form != 'h'))
-    throw Complaint{name.position, " Mappings are read from Header Array files only."};
+  if (statement.onlyIfThere && statement.header.empty())
+    note(position, " Only a Header Array file can be read with the qualifier IFHEADEREXISTS.");
+  updatedLocation(statement);
   end();
+  if (statement.byElements) statement.kind = Statement::Kind::MappingRead;
+  CoefficientDeclaration& coefficient = numbered(model_.coefficients, statement.number);
+  statement.initial = coefficient.codomain != 0;
+  statement.postSimulation = coefficient.postSimulation;
   valued_.insert(statement.number);
+  noteValues(coefficient, !statement.onlyIfThere && coversAll(statement));
   add(std::move(statement));
+}
+
+/// UPDATED TO FILE f [HEADER "h"]: updated values of data that have no place on a Header Array file of their
+/// own.
+void ModelReader::updatedLocation(Statement& statement) {
+  const Token word = scanner_.peek();
+  if (!scanner_.accept("UPDATED")) return;
+  const bool hasPlace = statement.file > 0 && numbered(model_.files, statement.file).form == 'h';
+  if (hasPlace)
+    note(word.position, " Updated values of these data go to the header that they are read from.");
+  Statement place;
+  location(place, Access::Update);
+  if (place.file < 0) throw Complaint{word.position, " Updated values can't go to the terminal."};
+  statement.updatedFile = place.file;
+  statement.updatedHeader = place.header;
+}
+
+/// Whether a statement reaches every element of what it gives values to.
+bool ModelReader::coversAll(const Statement& statement) const {
+  const auto hasCondition = [](const Quantifier& one) { return !one.condition.empty(); };
+  const auto isWhole = [](const Argument& one) {
+    return one.kind == Argument::Kind::Index && one.subsets.empty() && one.mapping == 0 && one.offset == 0;
+  };
+  return std::ranges::none_of(statement.quantifiers, hasCondition) &&
+         std::ranges::all_of(statement.target, isWhole);
+}
+
+void ModelReader::noteValues(CoefficientDeclaration& coefficient, bool all) {
+  if (coefficient.assigned != 'a') coefficient.assigned = all ? 'a' : 's';
 }
 
 void ModelReader::assignment(Statement& statement, bool toVariable) {
@@ -351,8 +390,10 @@ void ModelReader::formula() {
   const std::size_t position = scanner_.position();
   statement.initial = has(words, "initial");
   assignment(statement, false);
+  if (statement.initial) updatedLocation(statement);
   end();
   auto& coefficient = numbered(model_.coefficients, statement.number);
+  noteValues(coefficient, coversAll(statement));
   if (coefficient.levelsOf == 0 && !statement.initial && !coefficient.postSimulation)
     throw Complaint{position, filled("'{}' is a parameter: only an initial formula can give it values.",
                                      coefficient.name)};

@@ -48,6 +48,9 @@ class ModelReader : public language::StatementReader {
   void mapping();
   void condensed();
   void read();
+  void updatedLocation(language::Statement& statement);
+  bool coversAll(const language::Statement& statement) const;
+  static void noteValues(language::CoefficientDeclaration& coefficient, bool all);
   void formula();
   void assertion();
   void zeroDivide();

@@ -17,12 +17,9 @@ using Kind = Statement::Kind;
 
 namespace {
 
-/// Number of the read that fills a coefficient; 0 when formulas make it.
-int readOf(const language::Model& model, int coefficient) {
-  const auto read = std::ranges::find_if(model.formulas, [&](const Statement& s) {
-    return (s.kind == Kind::Read || s.kind == Kind::MappingRead) && s.number == coefficient;
-  });
-  return read == model.formulas.end() ? 0 : rxinc5::igtbn(read->item);
+/// Number of the read that a statement is, or whose data it writes; 0 when it has none.
+int readOf(int item) {
+  return item > 0 && rxinc5::igtp(item) == "rd" ? rxinc5::igtbn(item) : 0;
 }
 
 /// The item number of a statement. Writes of updated data have none of their own: they go by the update, or
@@ -43,10 +40,9 @@ int itemOf(const language::Model& model, const Statement& statement) {
 axs::DataStatement ownDataRecord(const language::Model& model, const Statement& statement) {
   axs::DataStatement record = language::dataRecord(model, statement);
   record.item = itemOf(model, statement);
-  if (!statement.ofVariable && !statement.ofSet) record.read = readOf(model, statement.number);
+  record.read = readOf(record.item);
   if (statement.kind == Kind::Write) {
     record.updateMode = statement.updated;
-    if (statement.updated) record.mappingForm = 'c';
     if (statement.updated && record.read == 0) record.preread = 'n';
   } else if (statement.postSimulation) {
     record.preread = 'n';  // Data of the reports wait until their sets are known.
@@ -122,6 +118,7 @@ void addStatement(const language::Model& model, const Statement& statement, std:
       break;
     case Kind::MappingRead:
     case Kind::MappingCheck:
+    case Kind::Transfer:
     case Kind::ZeroDivide:
       break;  // The registry and the generated code hold all there is to know.
     default:

@@ -238,6 +238,8 @@ std::string subjectOf(const language::Model& model, const Statement& s) {
     }
     case Kind::Assertion:
       return "assertion " + quoted(std::string(trimmed(s.label)));
+    case Kind::Transfer:
+      return "header " + quoted(s.header);
     default:
       if (s.ofSet) return s.number == 0 ? "all sets" : numbered(model.sets, s.number).name;
       return s.ofVariable || s.kind == Kind::Backsolve ? numbered(model.variables, s.number).name
@@ -255,7 +257,7 @@ void addStep(const language::Model& model, const Statement& s, DriverCode& drive
     case Kind::Subset:
       return step(filled("kgniss(pass, {})", s.item));
     case Kind::MappingRead:
-      return step(filled("kgrmpe(pass, {})", s.item));
+      return step(filled("kgrmpe(pass, {}{})", s.item, s.onlyIfThere ? ", true" : ""));
     case Kind::MappingCheck:
       return step(filled("kgchmr(pass, {}, {})", s.number, s.onto ? "true" : "false"));
     case Kind::Read:
@@ -265,6 +267,8 @@ void addStep(const language::Model& model, const Statement& s, DriverCode& drive
       return step(filled("kgscrs(pass, {})", s.item), s.kind == Kind::Read    ? "read "
                                                       : s.kind == Kind::Write ? "write "
                                                                               : "display ");
+    case Kind::Transfer:
+      return step(filled("kgtrhd(pass, {})", s.number));
     case Kind::ZeroDivide: {
       const char* const what = s.zeroByZero ? "Zero" : "Nonzero";
       driver.steps.push_back(filled("frame::defaultFor{}ByZero(pass, {});", what, s.value));

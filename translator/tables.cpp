@@ -83,6 +83,9 @@ void fillCoefficients(const language::Model& model) {
       if (statement.kind != Kind::Backsolve) afterSolution.coefficients.push_back(statement.number);
     }
   }
+  csas.clear();
+  for (const language::CoefficientDeclaration& coefficient : model.coefficients)
+    csas.push_back(coefficient.assigned);
   csnud.assign(numcs, 'n');
   for (int c : afterSolution.coefficients) csnud(c) = 'y';
 }
@@ -181,6 +184,8 @@ std::string_view kindLetters(Kind kind) {
       return "ds";
     case Kind::ZeroDivide:
       return "zd";
+    case Kind::Transfer:
+      return "tr";
     case Kind::Formula:
     case Kind::Assertion:
     case Kind::SetFormula:
@@ -284,17 +289,29 @@ void fillReadsAndWrites(const language::Model& model) {
       const auto& coefficient = numbered(model.coefficients, statement->number);
       Extents arguments{{0, 0, 0, 0, 0, 0, 0}};
       std::ranges::copy(coefficient.sets, arguments.value.begin());
+      for (std::size_t k = 0; k < statement->target.size(); ++k) {
+        const language::Argument& one = statement->target[k];
+        arguments.value[k] = one.kind == language::Argument::Kind::Index
+                                 ? numbered(statement->indices, one.index).set
+                                 : -one.element;
+      }
       rdfln.push_back(statement->file);
       rdarg.push_back(arguments);
       rdinit.push_back('y');
       rdhd.push_back(statement->header);
       rdlnm.push_back(coefficient.label);
-      if (coefficient.updated && statement->file > 0) fludst(statement->file) = 'y';
+      const int updatedFile = statement->updatedFile != 0 ? statement->updatedFile : statement->file;
+      if (coefficient.updated) fludst(updatedFile > 0 ? updatedFile : numfl + 1) = 'y';
     } else if (statement->kind == Kind::Write) {
       wrfln.push_back(statement->file);
       wrhd.push_back(statement->header);
       wrvltp.push_back(statement->ofVariable || statement->ofSet ? 'v' : 'c');
     }
+  }
+  numtr = 0;
+  size(0, trhd, trfln1, trfln2, trifheaderexists);
+  for (const Statement* statement : inOrder) {
+    if (statement->kind == Kind::Transfer) language::enterTransfer(*statement);
   }
   numrd = rdfln.size();
   numwr = wrfln.size();

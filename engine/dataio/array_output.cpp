@@ -3,11 +3,13 @@
 #include "dataio/array_output.h"
 
 #include "dataio/fields.h"
+#include "harfile/echo.h"
 #include "registry/rxinc1.h"
 #include "registry/rxinc5.h"
 #include "support/failure.h"
 #include "support/messages.h"
 #include "support/names.h"
+#include "support/settings.h"
 
 namespace {
 
@@ -145,6 +147,7 @@ void kgwrig(const TextOutput& out, const ArrayToWrite& array) {
   }
   out.line("");
   out.line("/;");
+  if (settings.echoArrays) say("(Written real array, size {}.)", har::sizeText(section.sizes, " x "));
 }
 
 std::string setLongName(int set) {
@@ -172,7 +175,9 @@ void kgwseg(const TextOutput& out, int set) {
   requireNames(set);
   out.line("");
   out.line("SET " + rxinc5::stnm(set) + " /");
+  out.line("");
   for (const std::string& element : elementsOf(set)) out.line(element);
+  out.line("");
   out.line("/;");
 }
 

@@ -16,6 +16,7 @@
 #include "registry/statement_file.h"
 #include "statements/storage.h"
 #include "support/failure.h"
+#include "support/log.h"
 #include "support/messages.h"
 #include "support/names.h"
 
@@ -46,16 +47,16 @@ void put(const Section& section, const TextArray& array, const View& target) {
 }
 
 /// Takes the values from a Header Array file, if they are there or must be.
-void readHeaderArray(const DataStatement& s, const Section& section, const View& target) {
+void readHeaderArray(const DataStatement& s, const Section& section, const View& target, const Pass& pass) {
   har::Reader& file = headerArrayFile(s.file);
   const har::Header* header = file.find(s.header);
   if (header == nullptr && s.onlyIfThere == 'y') {
-    say("  [Header \"{}\" does not exist so nothing read.]", s.header);
+    if (pass.echo) say("  [Header \"{}\" does not exist so nothing read.]", s.header);
     return;
   }
   if (target.type == 'r') {
     const har::Reals found = file.reals(s.header, section.sizes);
-    kgcse(*header, s.name, section);
+    if (!pass.preliminary) kgcse(*header, s.name, section);
     putInto(section, found.values.data(), target.reals());
   } else {
     require(section.rank <= 2, "E-Int coeffs read must have dim at most 2 here");
@@ -65,28 +66,26 @@ void readHeaderArray(const DataStatement& s, const Section& section, const View&
   rxinc1::rdlnm(s.read) = header->longName;
 }
 
-/// A text file holds its arrays in the order of the model's reads, whether these run or not.
-int placeOnFile(const DataStatement& s) {
-  return static_cast<int>(std::count(rxinc1::rdfln.begin(), rxinc1::rdfln.begin() + s.read, s.file));
-}
-
 void readText(const DataStatement& s, const Section& section, const View& target) {
   if (s.file == terminal || rxinc5::afn(s.file).original.empty()) {
-    if (!typedData.contains(s.read)) typedData[s.read] = askForArray(target.type, section);
+    if (!typedData.contains(s.read)) {
+      const TerminalShowsAll aloud;
+      typedData[s.read] = askForArray(target.type, section);
+    }
     put(section, typedData[s.read], target);
     rxinc1::rdtxor(s.read) = typedData[s.read].order.front();
   } else {
-    const TextArray array = readTextArray(textFile(s.file, placeOnFile(s)), target.type, section);
+    const TextArray array = readTextArray(textFile(s.file, placeOnFile(s.read)), target.type, section);
     put(section, array, target);
     rxinc1::rdtxor(s.read) = array.order.front();
   }
 }
 
-void read(const DataStatement& s) {
+void read(const DataStatement& s, const Pass& pass) {
   const Section section = sectionOf(s);
   const View target = ssctp(s.number);
   if (s.fileForm == 'h') {
-    readHeaderArray(s, section, target);
+    readHeaderArray(s, section, target, pass);
   } else {
     readText(s, section, target);
   }
@@ -187,6 +186,11 @@ void tell(const DataStatement& s) {
 
 }  // namespace
 
+int placeOnFile(int read) {
+  const auto first = rxinc1::rdfln.begin();
+  return static_cast<int>(std::count(first, first + read, rxinc1::rdfln(read)));
+}
+
 bool isDue(const DataStatement& s, char flag, const Pass& pass, bool wasRead) {
   const bool isFile = s.kind == "ds" || s.file != terminal;
   if (s.kind == "rd") {
@@ -211,7 +215,7 @@ void kgscrs(const Pass& pass, const DataStatement& s) {
   if (!isDue(s, rxinc5::doig(s.item), pass, s.kind == "rd" && alreadyRead(s.read))) return;
   if (pass.echo) tell(s);
   if (s.kind == "rd") {
-    read(s);
+    read(s, pass);
   } else if (s.kind == "ds") {
     display(s);
   } else if (s.type == 's' || s.type == 'S') {

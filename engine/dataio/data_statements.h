@@ -13,6 +13,10 @@ void kgscrs(const Pass& pass, int item);
 /// The same for a statement that isn't the model's own, as a Command file may add them.
 void kgscrs(const Pass& pass, const axs::DataStatement& statement);
 
+/// Which array of its text file a read takes, by its number. The file holds its arrays in the order of the
+/// model's reads, whether these run or not.
+int placeOnFile(int read);
+
 /// Whether a data statement has anything to do on a pass. flag: what rxinc5::doig says of it. wasRead: the
 /// run has read these data already.
 bool isDue(const axs::DataStatement& statement, char flag, const Pass& pass, bool wasRead);

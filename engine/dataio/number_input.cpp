@@ -78,9 +78,11 @@ void showRefusal(const LineSource& source, std::string_view line, std::string_vi
     showMark(word, word.size());
   }
   say("{}", refusal.message);
+  source.tellPlace();
 }
 
 void showTooLong(const LineSource& source, std::string_view line, std::string_view kind) {
+  source.tellPlace();
   if (!source.isTerminal) say("\n (Reading {} data from a text file.)", kind);
   say(" %% Line is too long. Line length should not exceed {}.", longestLine);
   say(" Positions 1 to 70 in this line are \n '{}'", line.substr(0, 70));

@@ -12,7 +12,8 @@
 struct LineSource {
   /// The next line that holds anything, without its comment; false when there is none.
   std::function<bool(std::string& line)> next;
-  bool isTerminal = false;  ///< a bad answer can be asked for again
+  bool isTerminal = false;                  ///< a bad answer can be asked for again
+  std::function<void()> tellPlace = [] {};  ///< tells where the last line stands
 };
 
 /// What the user types, without comments.

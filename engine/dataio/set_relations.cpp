@@ -1,7 +1,11 @@
 // SUBSET statements and set mappings: both say where the elements of one set lie in another.
 
+#include <map>
+
 #include "dataio/data_files.h"
+#include "dataio/data_statements.h"
 #include "dataio/sets.h"
+#include "dataio/text_array.h"
 #include "registry/elements.h"
 #include "registry/rxinc1.h"
 #include "registry/rxinc5.h"
@@ -9,7 +13,9 @@
 #include "registry/statement_file.h"
 #include "registry/subsets.h"
 #include "statements/storage.h"
+#include "support/answers.h"
 #include "support/failure.h"
+#include "support/log.h"
 #include "support/manual/references.h"
 #include "support/messages.h"
 #include "support/names.h"
@@ -129,22 +135,82 @@ void kgniss(const Pass& pass, const axs::SubsetStatement& s) {
   kgssel(s.subset, s.small, s.big);
 }
 
-void kgrmpe(const Pass& pass, int item) {
-  Routine here{"KGRMPE"};
-  if (!pass.first && !pass.preliminary) return;
-  const int read = rxinc5::igtbn(item), mapping = rxinc1::rdcsn(read);
-  const int domain = rxinc1::csmpdm(mapping), codomain = rxinc1::csmpcd(mapping);
-  const std::string &name = rxinc1::csnam(mapping), &header = rxinc1::rdhd(read);
-  say("\n Reading the values of set mapping '{}'", name);
+namespace {
 
-  har::Reader& file = headerArrayFile(rxinc1::rdfln(read));
-  const std::string path = file.path().string();
-  const std::vector<std::string> images = file.texts(header);
+using Texts = std::vector<std::string>;
+
+/// A read of a set mapping by the names of its codomain's elements.
+struct NamesRead {
+  int read, file;
+  std::string header, name;  ///< of the mapping
+
+  bool isTyped() const { return file <= 0 || rxinc5::afn(file).original.empty(); }
+  bool isArray() const { return !isTyped() && rxinc5::flfm(file) == 'h'; }
+};
+
+/// The names that a set mapping takes from a text file: "3 strings length 12 ;", and a line for each.
+Texts namesFromText(const NamesRead& s) {
+  const TextArray array = readTextArray(textFile(s.file, placeOnFile(s.read)), 'c');
+  if (array.sizes(2) <= 12) return array.texts;
+  say("\n %% Error reading elements for set mapping '{}'.\n"
+      " Found strings of length {} but expect strings of length 12 or less.",
+      s.name, array.sizes(2));
+  fail("E-Unexpected length of strings");
+}
+
+Texts namesFromHeaderArray(const NamesRead& s) {
+  har::Reader& file = headerArrayFile(s.file);
+  const har::Header* const header = file.find(s.header);
+  if (header == nullptr || header->type == har::Type::Texts || header->type == har::Type::Bare)
+    return file.texts(s.header);
+  const std::string found = filled("E-Expected character data, found {} data",
+                                   header->type == har::Type::Integers ? "integer" : "real");
+  say("\n {}\n  at header '{}'.", std::string_view(found).substr(2), s.header);
+  fail(found);
+}
+
+/// Where the names stand that can't be used.
+void tellPlace(const NamesRead& s) {
+  if (s.isTyped()) return;
+  const std::string& file = rxinc5::afn(s.file).original;
+  if (s.isArray()) say("  (Header '{}' on file '{}'.)", s.header, file);
+  if (!s.isArray()) say("  (File '{}'.)", file);
+}
+
+/// The user is asked once; the first pass finds the answers of the preliminary one.
+const Texts& typedNames(const NamesRead& s, int domain, int codomain) {
+  static std::map<int, Texts> typed;  // by read number
+  const auto known = typed.find(s.read);
+  if (known != typed.end()) return known->second;
+  const TerminalShowsAll aloud;
+  const std::string &from = rxinc5::stnm(domain), &to = rxinc5::stnm(codomain);
+  say("\n Reading the set mapping '{}' which maps\n  the set '{}' into the set '{}'.\n"
+      " Expecting {} character strings, all elements of\n  the set '{}'. Please input them one per line.",
+      s.name, from, to, rxinc5::ssz(domain), to);
+  Texts& names = typed[s.read];
+  for (int i = 0; i < rxinc5::ssz(domain); ++i) names.push_back(ovincs());
+  return names;
+}
+
+}  // namespace
+
+void kgrmpe(const Pass& pass, int item, bool onlyIfThere) {
+  Routine here{"KGRMPE"};
+  const int read = rxinc5::igtbn(item), mapping = rxinc1::rdcsn(read);
+  const bool ofReports = rxinc1::cspostsim(mapping) == 'y';
+  if (ofReports ? pass.postSimulation < 2 : !pass.first && !pass.preliminary) return;
+  const int domain = rxinc1::csmpdm(mapping), codomain = rxinc1::csmpcd(mapping);
+  const NamesRead s{read, rxinc1::rdfln(read), rxinc1::rdhd(read), rxinc1::csnam(mapping)};
+  say("\n Reading the values of set mapping '{}'", s.name);
+  if (onlyIfThere && !headerArrayFile(s.file).has(s.header))
+    return say("  [Header \"{}\" does not exist so nothing read.]", s.header);
+  const Texts images = s.isTyped()   ? typedNames(s, domain, codomain)
+                       : s.isArray() ? namesFromHeaderArray(s)
+                                     : namesFromText(s);
   if (static_cast<int>(images.size()) != rxinc5::ssz(domain)) {
-    say("\n %% Error reading elements for set mapping '{}'.\n"
-        "  Expected {} strings at header '{}' but found {}.\n"
-        "  (File '{}'.)",
-        name, rxinc5::ssz(domain), header, images.size(), path);
+    say("\n %% Error reading elements for set mapping '{}'.\n  Expected {} strings at header '{}' but found {}.",
+        s.name, rxinc5::ssz(domain), s.header, images.size());
+    tellPlace(s);
     fail("E-Unexpected number of strings");
   }
   const NameIndex inCodomain(elementNames(codomain));
@@ -152,9 +218,8 @@ void kgrmpe(const Pass& pass, int item) {
   for (const std::string& image : images) {
     *value = inCodomain.position(image);
     if (*value++ > 0) continue;
-    say("\n %% The element '{}' is not in the codomain of\n"
-        "     the set mapping '{}'.\n  (Header '{}' on file '{}'.)",
-        image, name, header, path);
+    say("\n %% The element '{}' is not in the codomain of\n     the set mapping '{}'.", image, s.name);
+    tellPlace(s);
     fail("E-Element not in codomain");
   }
 }
@@ -182,13 +247,16 @@ void kgchmr(const Pass& pass, int mapping, bool onto) {
   if (!allInRange) fail("E-Set mapping goes out of range");
   if (!onto) return;
   bool allReached = true;
+  const bool hasNames = rxinc5::stelst(codomain) == 'k';
   for (int i = 1; i <= size; ++i) {
     if (reached[static_cast<std::size_t>(i - 1)]) continue;
     if (allReached) say(" ");
     allReached = false;
+    const std::string element =
+        (hasNames ? "\"" : "number ") + rxinc5::elementName(codomain, i) + (hasNames ? "\"" : "");
     say(" %% Set mapping \"{}\" is not onto since nothing from\n"
-        "  set \"{}\" maps onto element \"{}\" of set \"{}\".",
-        name, rxinc5::stnm(domain), rxinc5::elementName(codomain, i), rxinc5::stnm(codomain));
+        "  set \"{}\" maps onto element {} of set \"{}\".",
+        name, rxinc5::stnm(domain), element, rxinc5::stnm(codomain));
   }
   if (!allReached) fail("E-Mapping " + padded(name, 12) + " is not onto");
 }

@@ -19,7 +19,8 @@ void kgniss(const Pass& pass, int item);
 void kgniss(const Pass& pass, const axs::SubsetStatement& statement);
 
 /// Reads a set mapping by the names of its codomain's elements, as its read statement tells.
-void kgrmpe(const Pass& pass, int item);
+/// onlyIfThere: the header may be missing, and then nothing changes.
+void kgrmpe(const Pass& pass, int item, bool onlyIfThere = false);
 
 /// Checks the values of a set mapping (its coefficient): each in range, and every element reached when it
 /// must be onto.

@@ -40,7 +40,7 @@ LineSource linesOf(TextFile& file) {
             }
             return false;
           },
-          false};
+          false, [&file] { say(" (This is line {} of file '{}'.)", file.line(), file.name().string()); }};
 }
 
 /// One item of a spreadsheet; nothing when it isn't a number.
@@ -67,6 +67,7 @@ std::vector<T> spreadsheetRow(const LineSource& source, std::int64_t count) {
       const std::optional<T> value = spreadsheetItem<T>(word);
       if (!value && !(word == "," && itemBefore)) {
         say("\n  There was an error reading data from a text file.\n{}", line);
+        source.tellPlace();
         fail("E-Read error");
       }
       if (value) values.push_back(*value);

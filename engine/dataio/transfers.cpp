@@ -53,6 +53,16 @@ std::vector<std::size_t> copied(int t, const har::Reader& source) {
   return places;
 }
 
+/// The settings may forbid an array on new files.
+void checkCopy(const har::Array& array, int from) {
+  const std::string_view reason = har::reasonNotToWrite(array.header);
+  if (reason.empty()) return;
+  say("\n %% Header \"{}\" of file '{}' can't be transferred\n  since {}.\n"
+      " (Put the statement\n  \"WriteHAV2 = IfNeeded ;\"\n in your Command file.)",
+      array.header.name, rxinc5::fllnam(from), reason);
+  fail("E-Cannot write version 2 header here");
+}
+
 void announce(int t) {
   const std::string& header = rxinc5::trhd(t);
   const std::string what = header == allUnread      ? "unread"
@@ -97,7 +107,7 @@ void kgtrhd(const Pass& pass, int t) {
     for (const std::size_t place : places) out.write(source.array(place));
   } else {  // what can't be copied later is refused now
     const har::Unnoticed quietly;
-    for (const std::size_t place : places) source.array(place);
+    for (const std::size_t place : places) checkCopy(source.array(place), from);
   }
 }
 

@@ -20,10 +20,6 @@ namespace {
 /// Where data come from: a logical file, or one of these.
 constexpr int typed = -1, madeByModel = 0;
 
-int sourceOf(const DataStatement& s) {
-  return s.preread == 'n' ? madeByModel : s.file;
-}
-
 ArrayToWrite arrayOf(const DataStatement& s) {
   ArrayToWrite array{.number = s.number, .header = s.header};
   array.section = sectionOf(Quantity::Coefficient, s.number, s.over, s.elements);
@@ -56,6 +52,7 @@ class UpdatedArrays {
 
   /// Data that the simulation doesn't know, such as those of the reports after it, stay as they are.
   void rest(int file) {
+    if (rxinc5::fltyp(file) == "wuv") return;  // it has no original
     har::Reader& original = headerArrayFile(file);
     for (int r = 1; r <= rxinc1::numrd; ++r) {
       const std::string& header = rxinc1::rdhd(r);
@@ -65,7 +62,7 @@ class UpdatedArrays {
 
   void data(int source) {
     for (const DataStatement& s : axs::updateWrites()) {
-      if (sourceOf(s) == source && (isNew(s.header) || s.updated == 'y')) writeArray(out_, arrayOf(s));
+      if (s.file == source && (isNew(s.header) || s.updated == 'y')) writeArray(out_, arrayOf(s));
     }
   }
 
@@ -92,7 +89,7 @@ void writeText(const std::string& name, int source, const SimulationMethod& simu
   // In the order of the reads, so that the next run finds each array in its place.
   std::vector<const DataStatement*> writes;
   for (const DataStatement& s : axs::updateWrites()) {
-    if (sourceOf(s) == source) writes.push_back(&s);
+    if (s.file == source) writes.push_back(&s);
   }
   std::ranges::stable_sort(writes, {}, &DataStatement::read);
   for (const DataStatement* s : writes) {

@@ -74,13 +74,9 @@ void addOutput(const language::Model& model, language::Statement statement, cons
 }
 
 void addTransfer(const language::Statement& statement) {
-  using namespace rxinc5;
-  trhd.push_back(statement.header);
-  trfln1.push_back(statement.file);
-  trfln2.push_back(statement.toFile);
-  trifheaderexists.push_back(statement.onlyIfThere ? 'y' : 'n');
-  addItem("tr", ++numtr, statement.postSimulation);
-  extraStatements.push_back(Transfer{numtr});
+  language::enterTransfer(statement);
+  addItem("tr", rxinc5::numtr, statement.postSimulation);
+  extraStatements.push_back(Transfer{rxinc5::numtr});
 }
 
 /// Enters what a statement has added to the model in the registry.

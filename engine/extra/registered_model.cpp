@@ -55,6 +55,10 @@ void declareFiles(language::Model& model) {
   for (int r = 1; r <= rxinc1::numrd; ++r)
     uses(language::Statement::Kind::Read, rxinc1::rdfln(r), rxinc1::rdhd(r));
   for (int w = 1; w <= numwr; ++w) uses(language::Statement::Kind::Write, wrfln(w), wrhd(w));
+  for (int t = 1; t <= numtr; ++t) {
+    uses(language::Statement::Kind::Transfer, trfln1(t), trhd(t));
+    model.formulas.back().toFile = trfln2(t);
+  }
 }
 
 void declareQuantities(language::Model& model) {
@@ -68,6 +72,7 @@ void declareQuantities(language::Model& model) {
     coefficient.codomain = csmpcd(c);
     coefficient.updated = csiufm(c) == 'y';
     coefficient.levelsOf = csdif(c);
+    coefficient.assigned = csas(c);
     for (int k = 1; k <= csnind(c); ++k) coefficient.sets.push_back(coefficientSet(c, k));
   }
   for (int v = 1; v <= numvc; ++v) {

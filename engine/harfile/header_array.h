@@ -59,6 +59,9 @@ struct Header {
   bool labelled = true;        ///< the sets of the arguments are known
 };
 
+/// Why a header can't be written as the settings ask for; empty when it can.
+std::string_view reasonNotToWrite(const Header& header);
+
 struct Integers {
   int rows = 0, columns = 1;
   std::vector<int> values;  ///< column by column

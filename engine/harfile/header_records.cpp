@@ -158,17 +158,20 @@ void writeLabels(RecordFile& file, const Header& header, const Labels& labels, b
 
 }  // namespace
 
+std::string_view reasonNotToWrite(const Header& header) {
+  return ovbas1::writehav2char == 'n' ? needOfVersion2(header, Labels(header)) : std::string_view();
+}
+
 void writeHeader(RecordFile& file, const Header& header, const std::filesystem::path& name) {
   Routine here{"WriteR2HA7"};
   const Labels labels(header);
-  const std::string_view reason = needOfVersion2(header, labels);
-  if (!reason.empty() && ovbas1::writehav2char == 'n') {
+  if (const std::string_view reason = reasonNotToWrite(header); !reason.empty()) {
     say("%% Cannot write this header since {}.\n  (Header is \"{}\", file is {}.)\n"
         "  (The statement \"WriteHAV2 = IfNeeded ;\" in your Command file allows it.)",
         reason, header.name, name.string());
     fail("E-Cannot write version 2 header here");
   }
-  const bool version2 = !reason.empty() || ovbas1::writehav2char == 'a';
+  const bool version2 = !needOfVersion2(header, labels).empty() || ovbas1::writehav2char == 'a';
   if (widthOf(header.name) > longestName) fail("E-Header too long");
   if (widthOf(header.longName) > longestLongName) fail("E-LongName too long");
   if (std::max({labels.setWidth, labels.elementWidth, labels.coefficientWidth}) > longestName)

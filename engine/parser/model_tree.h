@@ -171,6 +171,7 @@ struct CoefficientDeclaration {
   int domain = 0, codomain = 0;  ///< set mappings
   bool onto = false;             ///< set mapping that must reach every element
   bool updated = false;
+  char assigned = 'n';   ///< 'a' all of it gets values, 's' some, 'n' none
   bool initial = false;  ///< worked out once from the base data; afterwards only updates change it
   int levelsOf = -1;     ///< variable whose levels value it holds; 0 parameter, -1 neither
   std::string range;     ///< that its values must keep to, for example "GE 0"; empty for any
@@ -218,10 +219,12 @@ struct Statement {
   std::string header;                   ///< Read, Write, MappingRead, Transfer
   std::optional<std::string> longName;  ///< Write: if one is given, which may be blank
   int toFile = 0;                       ///< Transfer: minus the file it comes from for its updated version
-  bool onlyIfThere = false;             ///< Transfer: the header may be missing
+  bool onlyIfThere = false;             ///< Read, Transfer: the header may be missing
+  int updatedFile = 0;                  ///< Read, Formula: where updated values go, if they don't go back
+  std::string updatedHeader;            ///< the same
   bool ofVariable = false;              ///< Write, Display: number is a variable's
   bool ofSet = false;                   ///< Write: number is a set's, 0 for all sets
-  bool byElements = false;              ///< Write: of a set mapping, as names of elements
+  bool byElements = false;              ///< Read, Write: of a set mapping, as names of elements
   bool updated = false;                 ///< Write: puts values into the updated data after the updates
   bool zeroByZero = false;  ///< ZeroDivide: sets the default of 0/0, else that of anything else / 0
   std::string value;        ///< ZeroDivide: the default

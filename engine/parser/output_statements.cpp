@@ -17,13 +17,12 @@ static int placeOf(const std::vector<Index>& indices, std::string_view name) {
   return found == indices.end() ? 0 : static_cast<int>(found - indices.begin()) + 1;
 }
 
-/// Qualifiers, with quantifiers before or behind them.
 std::vector<std::string> StatementReader::outputHeading(Statement& statement,
                                                         std::initializer_list<std::string_view> allowed,
-                                                        std::string_view expected) {
+                                                        std::string_view otherWord, std::string_view noEnd) {
   ExpressionReader reader(model_, scanner_, statement.indices);
   statement.quantifiers = reader.quantifiers();
-  std::vector<std::string> words = qualifiers(allowed, expected);
+  std::vector<std::string> words = qualifiers(allowed, otherWord, noEnd);
   std::ranges::move(reader.quantifiers(), std::back_inserter(statement.quantifiers));
   statement.postSimulation = inPostSimulation_ || has(words, "postsim");
   for (const Quantifier& quantifier : statement.quantifiers) {
@@ -39,7 +38,8 @@ void StatementReader::write() {
   Statement statement;
   statement.kind = Kind::Write;
   const auto words = outputHeading(statement, {"set", "allsets", "by_elements", "postsim"},
-                                   " Expecting a WRITE qualifier SET/ALLSETS/BY_ELEMENTS/POSTSIM.");
+                                   " Expecting a WRITE qualifier SET/ALLSETS/BY_ELEMENTS/POSTSIM.",
+                                   " Expecting ')' to end WRITE qualifier SET.");
   const std::size_t position = scanner_.peek().position;
   const bool allSets = has(words, "allsets");
   statement.byElements = has(words, "by_elements");
@@ -67,7 +67,8 @@ void StatementReader::write() {
 void StatementReader::display() {
   Statement statement;
   statement.kind = Kind::Display;
-  outputHeading(statement, {"postsim"}, " Expecting the DISPLAY qualifier POSTSIM.");
+  outputHeading(statement, {"postsim"}, " Expecting the DISPLAY qualifier POSTSIM.",
+                " Expecting ')' to end a DISPLAY qualifier.");
   quantity(statement);
   label(statement.label);
   end(" Expected information or ';'.");
@@ -89,7 +90,10 @@ void StatementReader::quantity(Statement& statement) {
     outputArguments(statement, &numbered(model_.coefficients, statement.number).sets);
     const bool isPart = !statement.quantifiers.empty() || !statement.target.empty();
     const CoefficientDeclaration& coefficient = numbered(model_.coefficients, statement.number);
-    if (statement.kind == Kind::Write && isPart && coefficient.type == 'i' && coefficient.sets.size() > 2) {
+    const bool isLarge = coefficient.type == 'i' && coefficient.sets.size() > 2;
+    if (statement.kind == Kind::Read && isLarge) {
+      note(name.position, " Integer coefficients of dimension 3 or more can't be read.");
+    } else if (statement.kind == Kind::Write && isPart && isLarge) {
       note(name.position,
            " Only simple writes are allowed from integer\n    coefficients of dimension 3 or more.");
     }
@@ -111,8 +115,32 @@ void StatementReader::checkCoefficient(Statement& statement, std::size_t positio
          filled(" This coefficient \"{}\" is a Postsim one, so is only allowed in Postsim statements.",
                 coefficient.name));
   }
-  if (statement.byElements && coefficient.codomain == 0)
-    note(position, " Only set mappings can be read/written BY_ELEMENTS.");
+  if (statement.kind != Kind::Read) checkValues(coefficient, position);
+  if (!statement.byElements) return;
+  if (coefficient.codomain == 0) return note(position, " Only set mappings can be read/written BY_ELEMENTS.");
+  const SetDeclaration& codomain = numbered(model_.sets, coefficient.codomain);
+  if (codomain.unnamed) {
+    note(position, filled(" Elements of codomain set \"{}\" are not known.\n"
+                          "  Hence cannot read/write values of mapping BY_ELEMENTS.",
+                          codomain.name));
+  }
+}
+
+/// What has no values can't be shown.
+void StatementReader::checkValues(const CoefficientDeclaration& coefficient, std::size_t position) {
+  if (scanner_.dialect() == Dialect::Model) {
+    if (coefficient.assigned == 'n')
+      note(position, filled("'{}' is used before it has values.", coefficient.name));
+  } else if (coefficient.assigned == 'n') {
+    note(position, filled(" Coefficient '{}' cannot be written or displayed in an \"extra\"\n"
+                          "  statement since no values have been assigned to it.",
+                          coefficient.name));
+  } else if (coefficient.assigned == 's') {
+    warn("W-Only some values assigned to coefficient in \"extra\" write/display",
+         "\n %%WARNING.  Only some values have been assigned to coefficient\n '{}' which is being written or "
+         "displayed in an \"extra\" statement.\n",
+         coefficient.name);
+  }
 }
 
 /// Variables have results after the simulation, if the program solves for them.
@@ -156,7 +184,9 @@ void StatementReader::outputArguments(Statement& statement, const std::vector<in
 }
 
 Argument StatementReader::indexArgument(const Statement& statement, const Token& name, int wantedSet) {
-  const std::string_view what = statement.kind == Kind::Write ? "Write statement" : "Display statement";
+  const std::string_view what = statement.kind == Kind::Write  ? "Write statement"
+                                : statement.kind == Kind::Read ? "Read statement"
+                                                               : "Display statement";
   Argument argument;
   argument.index = placeOf(statement.indices, name.text);
   if (argument.index == 0) {
@@ -213,8 +243,7 @@ Argument StatementReader::elementArgument(const Token& name, int wantedSet) {
 void StatementReader::checkWrite(const Statement& statement, std::size_t position) {
   if (statement.file <= 0) return;
   const FileDeclaration& file = numbered(model_.files, statement.file);
-  if (file.form == 'g' && !statement.quantifiers.empty())
-    note(position, " No ALL quantifiers are allowed in WRITEs to a GAMS file.");
+  if (file.form == 'g') checkForeignWrite(statement, position);
   if (file.form != 'h') return;
   const bool allSets = statement.ofSet && statement.number == 0;
   for (const Statement& other : model_.formulas) {
@@ -229,6 +258,24 @@ void StatementReader::checkWrite(const Statement& statement, std::size_t positio
     }
   }
   if (!allSets) checkTarget(statement, position);
+}
+
+/// Files for the other modelling system name all elements.
+void StatementReader::checkForeignWrite(const Statement& statement, std::size_t position) {
+  if (!statement.quantifiers.empty())
+    note(position, " No ALL quantifiers are allowed in WRITEs to a GAMS file.");
+  if (statement.postSimulation)
+    note(position, " Writes to a GAMS file are not allowed in the Postsim of a KMD file.");
+  if (statement.ofSet || statement.number == 0) return;
+  const std::string& name = statement.ofVariable ? numbered(model_.variables, statement.number).name
+                                                 : numbered(model_.coefficients, statement.number).name;
+  for (const int set : statement.ofVariable ? numbered(model_.variables, statement.number).sets
+                                            : numbered(model_.coefficients, statement.number).sets) {
+    if (!numbered(model_.sets, set).unnamed) continue;
+    note(position, filled(" Elements have not been specified for the set '{}' over\n"
+                          "  which one of the arguments of the coefficient '{}' range.",
+                          numbered(model_.sets, set).name, name));
+  }
 }
 
 /// The target of a write or a transfer; the updated version of a file gets what the model reads from it.

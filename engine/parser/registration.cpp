@@ -60,7 +60,7 @@ void describeCoefficient(axs::DataStatement& record, const CoefficientDeclaratio
   record.codomain = coefficient.codomain;
 }
 
-/// The part of a quantity that a write or display names: some arguments run over subsets or stand at one
+/// The part of a quantity that a statement names: some arguments run over subsets or stand at one
 /// element.
 void describePart(axs::DataStatement& record, const Statement& statement) {
   if (statement.target.empty()) return;
@@ -127,6 +127,15 @@ void enter(const FileDeclaration& file) {
   fltoo.push_back(file.order);
   flspsp.push_back(file.separator);
   fludst.all().insert(fludst.end() - 1, 'n');  // the last one is for data from the terminal
+}
+
+void enterTransfer(const Statement& statement) {
+  using namespace rxinc5;
+  ++numtr;
+  trhd.push_back(statement.header);
+  trfln1.push_back(statement.file);
+  trfln2.push_back(statement.toFile);
+  trifheaderexists.push_back(yes(statement.onlyIfThere));
 }
 
 std::vector<int> parametersOf(const SetDeclaration& set) {
@@ -236,11 +245,12 @@ axs::DataStatement dataRecord(const Model& model, const Statement& statement) {
   } else {
     describeCoefficient(record, numbered(model.coefficients, statement.number));
     record.mappingForm = statement.byElements ? 'c' : 'i';
+    record.onlyIfThere = yes(statement.onlyIfThere);
   }
   if (!statement.label.empty()) record.label = statement.label;
   record.longName = statement.longName.value_or("");
   record.longNameBlank = statement.longName && trimmed(record.longName).empty();
-  if (statement.kind != Kind::Read) describePart(record, statement);
+  describePart(record, statement);
   return record;
 }
 

@@ -12,6 +12,9 @@ void enter(const SetDeclaration& set);
 void enter(const SubsetDeclaration& subset);
 void enter(const FileDeclaration& file);
 
+/// Adds a transfer statement to those of the registry.
+void enterTransfer(const Statement& statement);
+
 /// The coefficients that must have values before a set can be made.
 std::vector<int> parametersOf(const SetDeclaration& set);
 

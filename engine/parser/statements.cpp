@@ -227,7 +227,8 @@ void StatementReader::location(Statement& statement, Access access) {
   const FileDeclaration file = isKnown ? numbered(model_.files, statement.file) : FileDeclaration{};
   const bool hasArrays = file.form == 'h';
   if (isKnown && reads && file.kind != "old") note(position, " Wrong file type to read from.");
-  if (isKnown && !reads && file.kind != "new") note(position, " Wrong file type to write to.");
+  const std::string_view writable = access == Access::Update ? "wuv" : "new";
+  if (isKnown && !reads && file.kind != writable) note(position, " Wrong file type to write to.");
   if (needsArrays && !hasArrays) note(position, " Header Array file expected.");
   if (access == Access::WriteAllSets) return;
 
@@ -238,7 +239,7 @@ void StatementReader::location(Statement& statement, Access access) {
   }
   if (!hasArrays) note(position, " Header specified but file is not Header Array file.");
   statement.header = header();
-  if (reads || !scanner_.accept("LONGNAME")) return;
+  if (access != Access::Write || !scanner_.accept("LONGNAME")) return;
   position = scanner_.peek().position;
   statement.longName = scanner_.quoted(" Expecting a long name.");
   if (statement.longName->size() > longestLongName)
@@ -400,7 +401,9 @@ void StatementReader::transfer() {
   if (scanner_.accept("UPDATED")) {
     scanner_.expect("FILE");
     statement.toFile = -statement.file;
-    if (statement.file != 0 && !numbered(model_.files, statement.file).updated) {
+    // In a model's description the updates may come later.
+    const bool isKnown = statement.file != 0 && scanner_.dialect() == Dialect::CommandFile;
+    if (isKnown && !numbered(model_.files, statement.file).updated) {
       note(position,
            filled(" Nothing on file '{}' is being\n   updated, so no updated version of it is written.\n"
                   "  Hence transferring to updated version is not allowed.",
@@ -416,6 +419,8 @@ void StatementReader::transfer() {
   }
   if (statement.file != 0 && statement.toFile != 0) checkTarget(statement, position);
   end();
+  statement.number =
+      1 + static_cast<int>(std::ranges::count(model_.formulas, Kind::Transfer, &Statement::kind));
   add(std::move(statement));
 }
 

@@ -56,9 +56,16 @@ class StatementReader {
 
   /// What a statement does with a file. Elements of sets are read from Header Array files only, and all sets
   /// are written there together, under headers of their own.
-  enum class Access { Read, ReadElements, Write, WriteAllSets };
+  enum class Access { Read, ReadElements, Write, WriteAllSets, Update };
   /// FROM FILE f HEADER "h", TO FILE f HEADER "h" LONGNAME "text", or the terminal.
   void location(Statement& statement, Access access);
+
+  /// Qualifiers of a read, write or display, with quantifiers before or behind them.
+  std::vector<std::string> outputHeading(Statement& statement,
+                                         std::initializer_list<std::string_view> allowed,
+                                         std::string_view otherWord, std::string_view noEnd);
+  /// The coefficient or variable, and the part of it: what its arguments stand at or run over.
+  void quantity(Statement& statement);
 
   Model& model_;
   Scanner& scanner_;
@@ -76,11 +83,9 @@ class StatementReader {
   std::string header();
   int knownFile(std::string_view message);
 
-  std::vector<std::string> outputHeading(Statement& statement,
-                                         std::initializer_list<std::string_view> allowed,
-                                         std::string_view expected);
   void checkSet(int set, bool postSimulation, std::size_t position);
-  void quantity(Statement& statement);
+  void checkValues(const CoefficientDeclaration& coefficient, std::size_t position);
+  void checkForeignWrite(const Statement& statement, std::size_t position);
   void checkCoefficient(Statement& statement, std::size_t position);
   void checkVariable(int variable, bool postSimulation, std::size_t position);
   void outputArguments(Statement& statement, const std::vector<int>* sets);

@@ -19,6 +19,7 @@ inline Store<int> csstn;              ///< sets of all arguments of all coeffici
 inline Store<char> cstp;              ///< 'r' real, 'i' integer
 inline Store<char> csiufm;            ///< 'y' when an update changes it
 inline Store<char> cscalc;            ///< 'y' when its values are worked out in this run
+inline Store<char> csas;              ///< 'a' all of it gets values, 's' some, 'n' none
 inline Store<char> csnud;             ///< 'y' when updates or backsolves need it
 inline Store<char> csrange;           ///< 'y' when the model declares a range for it
 inline Store<std::string> csbound;    ///< the range: GE, GT, LE or LT and a number

@@ -39,7 +39,7 @@ std::vector<CountRecord> countRecords() {
            {&yes, &yes, &yes, &yes, &yes, &no, &no, &yes, &no, &no, &no, &no, &no, &yes, &yes, &yes, &yes}},
           {"",
            {&numcs, &numvc, &numeq, &numfl, &numst, &numss, &numrd, &numwr, &numds, &nvcstn, &neqstn, &ncsstn,
-            &numas, &no, &rxcomp::numcp}},
+            &numas, &numtr, &rxcomp::numcp}},
           {"", {&numeq, &numds, &numwr, &no, &numceq}}};
 }
 

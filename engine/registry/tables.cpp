@@ -69,7 +69,7 @@ Columns modelColumns() {
           {"CSOW", 1, Always{"n"}, &numcs},
           {"CSSM", 1, Always{"n"}, &numcs},
           {"CSTP", 1, &cstp, &numcs},
-          {"CSAS", 1, Always{"a"}, &numcs},
+          {"CSAS", 1, &csas, &numcs},
           {"CSNU", 1, &csnud, &numcs},
           {"CSMD", 0, &csmpdm, &numcs},
           {"CSMC", 0, &csmpcd, &numcs},
@@ -126,6 +126,11 @@ Columns modelColumns() {
           {"WRFN", 0, &wrfln, &numwr},
           {"WRHD", 4, &wrhd, &numwr},
           {"WRVL", 1, &wrvltp, &numwr},
+
+          {"TRF1", 0, &trfln1, &numtr},
+          {"TRF2", 0, &trfln2, &numtr},
+          {"TRHD", 4, &trhd, &numtr},
+          {"TRIH", 1, &trifheaderexists, &numtr},
 
           {"UDTP", 1, &udtp, &numud},
           {"UDLC", 0, &udlscn, &numud},

@@ -206,6 +206,14 @@ void silenceTerminal() {
   terminal = stderr;
 }
 
+TerminalShowsAll::TerminalShowsAll()
+    : endOnly_(std::exchange(endOnly, false)), silent_(std::exchange(silent, false)) {}
+
+TerminalShowsAll::~TerminalShowsAll() {
+  endOnly = endOnly_;
+  silent = silent_;
+}
+
 void showOnlyEndOnTerminal() {
   endOnly = true;
 }

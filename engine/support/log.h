@@ -32,6 +32,17 @@ void silenceTerminal();
 void showOnlyEndOnTerminal();
 /// Lets the terminal show the end of the run, unless it is silent.
 void showEndOnTerminal();
+/// While one of these lives the terminal shows everything: the user must answer there.
+class TerminalShowsAll {
+ public:
+  TerminalShowsAll();
+  ~TerminalShowsAll();
+  TerminalShowsAll(const TerminalShowsAll&) = delete;
+  TerminalShowsAll& operator=(const TerminalShowsAll&) = delete;
+
+ private:
+  bool endOnly_, silent_;
+};
 /// Hands over to the terminal what waits for it. Fails like showLine.
 void flushTerminal();
 /// The LOG file in use, under the name that it will have at last; empty when there is none.

@@ -45,6 +45,7 @@ bool TextFile::open(const fs::path& name, Mode mode, int width) {
 
 bool TextFile::readLine(std::string& line) {
   line.clear();
+  ++line_;
   int c = 0;
   while ((c = std::getc(file_.get())) != EOF && c != '\n') line += static_cast<char>(c);
   if (std::ferror(file_.get())) ovrerr(name_);
@@ -53,6 +54,7 @@ bool TextFile::readLine(std::string& line) {
 }
 
 void TextFile::rewind() {
+  line_ = 0;
   std::rewind(file_.get());
 }
 

@@ -28,6 +28,7 @@ class TextFile {
 
   /// The next line without its end; false after the last one.
   bool readLine(std::string& line);
+  int line() const { return line_; }  ///< number of the last line read
   void rewind();
   /// What is written from here on can be taken back: cutBack() ends the file at a mark again.
   long mark() const { return std::ftell(file_.get()); }
@@ -54,4 +55,5 @@ class TextFile {
   std::unique_ptr<std::FILE, Closer> file_;
   std::filesystem::path name_;
   int width_ = constants::lineWidth;
+  int line_ = 0;
 };

@@ -1,0 +1,72 @@
+// Reads, mappings and transfers in all their forms, and where updated values go.
+
+#include "run_test.h"
+
+using testing::ElementsAre;
+using testing::HasSubstr;
+
+namespace {
+
+class DataForms : public RunTest {
+ protected:
+  static void writeArray(har::Writer& file, const char* header, const std::vector<float>& values) {
+    har::Header array;
+    array.name = header;
+    array.sizes(1) = static_cast<int>(values.size());
+    file.reals(array, values);
+  }
+
+  /// A run in which the user types the third mapping and then a number.
+  static Ending runWith(const std::vector<std::string>& mapping, const std::string& statements = {}) {
+    har::Writer data("data.har");
+    writeArray(data, "Y", {10, 30});
+    writeArray(data, "Z", {20});
+    data.texts("MAP", "", mapping, 12);
+    data.integers("MNUM", "", {1, 1, 2});
+    data.texts("OLD", "", {"kept"}, 12);
+    data.close();
+    write("mapping.txt", "3 strings length 12 ;\nfood\nFOOD\nother\n");
+    write("typed.txt", "food\nfood\nother\n5\n");
+    write("run.cmf",
+          "file DATA = data.har ;\nfile TXT = mapping.txt ;\nupdated file DATA = after.har ;\n"
+          "updated file UPD = prices.har ;\nupdated terminal data = typed-after.txt ;\nexogenous q ;\n"
+          "rest endogenous ;\nshock q = 10 ;\nmethod = johansen ;\nverbal description = Goods ;\n" +
+              statements);
+    const std::string command = std::string(GOODS) + " -cmf run.cmf < typed.txt > run.out";
+    const int status = std::system(command.c_str());
+    return {WEXITSTATUS(status), contentOf("run.out")};
+  }
+};
+
+TEST_F(DataForms, ComeFromEverySourceAndGoBackThere) {
+  const Ending ending = runWith({"food", "food", "other"}, R"(
+xfile (new) OUT "out.har" ;
+xwrite X to file OUT header "X" ;
+xwrite MAPHEAD to file OUT header "HEAD" ;
+xwrite MAPTEXT to file OUT header "TEXT" ;
+xwrite MAPTYPED to file OUT header "TYPE" ;
+xwrite MAPNUMB to file OUT header "NUMB" ;)");
+  ASSERT_EQ(ending.status, 0) << ending.told;
+  har::Reader out("out.har"), after("after.har"), prices("prices.har");
+  EXPECT_THAT(out.reals("X").values, ElementsAre(10, 20, 30));
+  for (const char* mapping : {"HEAD", "TEXT", "TYPE", "NUMB"})
+    EXPECT_THAT(out.integers(mapping).values, ElementsAre(1, 1, 2)) << mapping;
+  EXPECT_THAT(after.reals("Y").values, ElementsAre(11, 33));
+  EXPECT_THAT(after.reals("Z").values, ElementsAre(22));
+  EXPECT_THAT(after.reals("NONE").values, ElementsAre(11, 22, 33));
+  EXPECT_THAT(after.texts("OLD"), ElementsAre("kept"));
+  EXPECT_THAT(prices.reals("PRIC").values, ElementsAre(1.1F, 1.1F, 1.1F));
+  EXPECT_THAT(contentOf("typed-after.txt"), HasSubstr("5.5000000"));
+}
+
+TEST_F(DataForms, MistakesAreToldBeforeAnythingIsSolved) {
+  EXPECT_THAT(runWith({"food", "drink", "other"}).told,
+              HasSubstr("The element 'drink' is not in the codomain of"));
+  EXPECT_THAT(runWith({"food", "other"}).told, HasSubstr("Expected 3 strings at header 'MAP' but found 2."));
+  const Ending missing =
+      runWith({"food", "food", "other"}, "xtransfer \"GONE\" from file DATA to updated file ;");
+  EXPECT_THAT(missing.told, HasSubstr("unable to find header \"GONE\""));
+  EXPECT_FALSE(std::filesystem::exists("run.sl4"));
+}
+
+}  // namespace
