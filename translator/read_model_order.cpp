@@ -205,6 +205,7 @@ class Ordinals {
       for (Expression& test : loop.condition) number(test);
     }
     number(submatrix.coefficient);
+    for (Submatrix& term : submatrix.more) number(term);
   }
   void number(Expression& e) {
     if (isAggregate(e) && e.operands.size() > 1) {
