@@ -259,7 +259,7 @@ void ModelReader::read() {
   statement.initial = coefficient.codomain != 0;
   statement.postSimulation = coefficient.postSimulation;
   valued_.insert(statement.number);
-  noteValues(coefficient, !statement.onlyIfThere && coversAll(statement));
+  noteValues(statement);
   add(std::move(statement));
 }
 
@@ -278,18 +278,28 @@ void ModelReader::updatedLocation(Statement& statement) {
   statement.updatedHeader = place.header;
 }
 
-/// Whether a statement reaches every element of what it gives values to.
-bool ModelReader::coversAll(const Statement& statement) const {
+/// Notes what a statement gives values to: all of a coefficient, or some. One that gets them element by
+/// element has all when none is missing.
+void ModelReader::noteValues(const Statement& statement) {
+  CoefficientDeclaration& coefficient = numbered(model_.coefficients, statement.number);
   const auto hasCondition = [](const Quantifier& one) { return !one.condition.empty(); };
-  const auto isWhole = [](const Argument& one) {
-    return one.kind == Argument::Kind::Index && one.subsets.empty() && one.mapping == 0 && one.offset == 0;
-  };
-  return std::ranges::none_of(statement.quantifiers, hasCondition) &&
-         std::ranges::all_of(statement.target, isWhole);
-}
-
-void ModelReader::noteValues(CoefficientDeclaration& coefficient, bool all) {
-  if (coefficient.assigned != 'a') coefficient.assigned = all ? 'a' : 's';
+  bool isWhole = !statement.onlyIfThere && std::ranges::none_of(statement.quantifiers, hasCondition);
+  std::pair<std::size_t, int> element{};  // argument that stands at one, and where
+  for (std::size_t k = 0; k < statement.target.size(); ++k) {
+    const Argument& one = statement.target[k];
+    const bool isOnlyElement = one.kind == Argument::Kind::Element && element.second == 0;
+    if (isOnlyElement) element = {k, one.element};
+    const bool runsOverAll =
+        one.kind == Argument::Kind::Index && one.subsets.empty() && one.mapping == 0 && one.offset == 0;
+    isWhole = isWhole && (isOnlyElement || runsOverAll);
+  }
+  if (isWhole && element.second > 0) {
+    std::set<int>& reached = reached_[{statement.number, element.first}];
+    reached.insert(element.second);
+    const SetDeclaration& set = numbered(model_.sets, coefficient.sets[element.first]);
+    isWhole = reached.size() == set.elements.size();
+  }
+  if (coefficient.assigned != 'a') coefficient.assigned = isWhole ? 'a' : 's';
 }
 
 void ModelReader::assignment(Statement& statement, bool toVariable) {
@@ -393,7 +403,7 @@ void ModelReader::formula() {
   if (statement.initial) updatedLocation(statement);
   end();
   auto& coefficient = numbered(model_.coefficients, statement.number);
-  noteValues(coefficient, coversAll(statement));
+  noteValues(statement);
   if (coefficient.levelsOf == 0 && !statement.initial && !coefficient.postSimulation)
     throw Complaint{position, filled("'{}' is a parameter: only an initial formula can give it values.",
                                      coefficient.name)};

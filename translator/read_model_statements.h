@@ -3,6 +3,7 @@
 // updates.
 
 #include <functional>
+#include <map>
 #include <set>
 #include <string>
 #include <vector>
@@ -49,8 +50,7 @@ class ModelReader : public language::StatementReader {
   void condensed();
   void read();
   void updatedLocation(language::Statement& statement);
-  bool coversAll(const language::Statement& statement) const;
-  static void noteValues(language::CoefficientDeclaration& coefficient, bool all);
+  void noteValues(const language::Statement& statement);
   void formula();
   void assertion();
   void zeroDivide();
@@ -93,7 +93,9 @@ class ModelReader : public language::StatementReader {
 
   int gapVariable_ = 0;  ///< takes what equations in levels lack; 0 for none
   language::ZeroDivide zeroDivide_;
-  std::set<int> valued_;   ///< coefficients that have got values
+  std::set<int> valued_;  ///< coefficients that have got values
+  std::map<std::pair<int, std::size_t>, std::set<int>>
+      reached_;            ///< elements that have got them, by coefficient and argument
   std::set<int> checked_;  ///< mappings whose values have been checked
   int closureFrom_ = -1, shocksFrom_ = -1;
 };
