@@ -8,14 +8,18 @@
 #include <cmath>
 #include <cstdint>
 #include <fstream>
+#include <functional>
 #include <map>
 #include <ranges>
 
 #include "dataio/data_files.h"
 #include "model_evaluator.h"
+#include "observed.h"
 #include "read_model.h"
 #include "registry/kgbas1.h"
+#include "registry/statement_text.h"
 #include "sample_economy.h"
+#include "support/arithmetic.h"
 
 namespace {
 
@@ -126,6 +130,40 @@ TEST_F(WholeModel, KnowsWhereItsStatementsStand) {
     const int made = kind == "fm" || kind == "rd" ? rxinc5::csrig(first) : 0;
     EXPECT_THAT(text, testing::HasSubstr(made > 0 ? upperCase(rxinc1::csnam(made)) : "")) << item;
   }
+}
+
+/// Calls the function for every coefficient, variable and division.
+void visitParts(const language::Expression& e, const std::function<void(const language::Expression&)>& see) {
+  see(e);
+  for (const language::Expression& part : e.operands) visitParts(part, see);
+}
+
+// The words of a statement lead to the right one of its divisions.
+TEST_F(WholeModel, ShowsTheOperandsOfEachDivision) {
+  int divisions = 0;
+  const auto check = [&](const language::Expression& e) {
+    if (e.kind != language::Expression::Kind::Divide) return;
+    ++divisions;
+    aritherror::first = {Fault::DivisionByZero, e.ordinal, 0, 0, {}};
+    const std::string text = shownBy([] { explainStatement(true); });
+    const std::size_t begin = text.find("denominator is"), end = text.find("Expression being evaluated");
+    ASSERT_NE(begin, std::string::npos) << text;
+    const std::string shown = text.substr(begin, end - begin);
+    visitParts(e.operands[1], [&](const language::Expression& part) {
+      if (part.kind != language::Expression::Kind::Coefficient) return;
+      EXPECT_THAT(shown, testing::HasSubstr(numbered(tree.coefficients, part.number).name));
+    });
+  };
+  const std::pair<const char*, const std::vector<language::Statement>*> stages[] = {
+      {"fm", &tree.formulas}, {"bs", &tree.backsolves}, {"ud", &tree.updates}};
+  for (const auto& [type, statements] : stages) {
+    for (const language::Statement& s : *statements) {
+      aritherror::currentigtp = type;
+      aritherror::currentigno = s.item;
+      visitParts(s.expression, check);
+    }
+  }
+  EXPECT_GT(divisions, 300);
 }
 
 TEST_F(WholeModel, WritesAllItsValuesWithoutASimulation) {
