@@ -140,7 +140,12 @@ std::vector<Quantifier> ExpressionReader::quantifiers() {
     scanner_.expect(",", comma);
     Quantifier quantifier;
     quantifier.index = bind(index, setNamed(scanner_.name(" Expecting 'set name' as part of a quantifier.")));
-    if (scanner_.accept(":")) quantifier.condition.push_back(condition());
+    const Token colon = scanner_.peek();
+    if (scanner_.accept(":")) {
+      if (scanner_.dialect() == Dialect::CommandFile)
+        throw Complaint{colon.position, " Conditionals not allowed here."};
+      quantifier.condition.push_back(condition());
+    }
     scanner_.expect(")", " Expecting ')' as part of a quantifier.");
     result.push_back(std::move(quantifier));
   }

@@ -89,7 +89,7 @@ void InstructionReader::line(std::string_view text) {
   const bool endsStatement = withoutTrailingBlanks(text).ends_with(';');
   for (const std::string_view whole = text; !trimmed(text).empty();) {
     if (inDescription() || !isQuoteLost(whole, text)) {
-      word(nextWord(text, "=;", !inDescription()));
+      word(nextWord(text, open_ ? "=;" : "=;(", !inDescription()));  // as in xwrite(set)
       continue;
     }
     mistake("No matching quote in line", std::to_string(line_));

@@ -24,22 +24,22 @@ class ExtraStatements : public MarketTest {
 
 TEST_F(ExtraStatements, WriteValuesOfTheModelBeforeAndAfterTheSimulation) {
   const Ending ending = runWith(R"(
-xfile (new) MORE "more.har" ;
+xfile (new) MORE "<cmf>-more.har" ;
 xset CHEAP # below two # (apples) ;
 xsubset CHEAP is subset of GOODS ;
 xset DEAR = GOODS - CHEAP ;
 xwrite VALUE to file MORE header "ALL" longname "Spent in all" ;
 xwrite (all,d,DEAR) VALUE(d) to file MORE header "DEAR" ;
 xwrite VALUE("bread") to file MORE header "BRED" ;
-xwrite (set) DEAR to file MORE header "SET" ;
-xpostsim (begin) ;
+xwrite(set) DEAR to file MORE header "SET" ;
+xpostsim(begin) ;
 xset ORDER = GOODS ranked down by x ;
 xwrite (set) ORDER to file MORE header "ORDR" ;
 xwrite (all,d,DEAR) x(d) to file MORE header "X" ;
 xpostsim (end) ;
 xwrite (postsim) VALUE to file MORE header "NEW" ;)");
   ASSERT_EQ(ending.status, 0) << ending.told;
-  har::Reader file("more.har");
+  har::Reader file("run-more.har");
   EXPECT_THAT(reals(file, "ALL"), ElementsAre(60, 160));
   EXPECT_EQ(file.find("ALL")->longName, "Spent in all");
   EXPECT_THAT(reals(file, "DEAR"), ElementsAre(160));
@@ -130,7 +130,7 @@ TEST_F(ExtraStatements, TellEveryMistakeWithItsPlace) {
       {"xwrite (all,g,GOODS) VALUE to terminal ;", "ALL index 'g' expected in one argument."},
       {"xwrite VALUE(\"pears\") to terminal ;", "Element 'pears' is not an element of set 'GOODS'."},
       {"xdisplay x ;", "A variable must not occur here."},
-      {"xdisplay (all,g,GOODS: VALUE(g) > 100) VALUE(g) ;", "Conditionals not allowed here."},
+      {"xdisplay (all,g,GOODS: VALUE > 100) VALUE(g) ;", "Conditionals not allowed here."},
       {"xfile (new, text, header) F ;", "File form [HEADER/TEXT/GAMS] has already been specified."},
       {"xset A (apples) ;\nxpostsim (begin) ;\nxsubset A is subset of GOODS ;\nxpostsim (end) ;\n"
        "xwrite (all,a,A) VALUE(a) to terminal ;",
