@@ -5,6 +5,7 @@
 #include "multistep/calculation.h"
 #include "multistep/extrapolation.h"
 #include "registry/rxinc1.h"
+#include "support/settings.h"
 
 using extrapolation::Calculations;
 
@@ -70,6 +71,16 @@ TEST(Multistep, ThreeResultsAreExtrapolatedAndJudged) {
                 2e-6 * std::abs(c.value) + 1e-9);
   }
   EXPECT_NEAR(extrapolation::kgrex1({{2, 4}, 2, Method::Euler, 0}, 233.3333f, 260), 286.6667, 1e-3);
+}
+
+TEST(Multistep, DebugSwitchesKeepTheExtrapolatedValue) {
+  const Calculations euler{{1, 2, 3}, 3, Method::Euler, 0};
+  const std::array results{1.0F, 2.0F, 5.0F};
+  for (const auto& [debugSwitch, value] : {std::pair{0, 5.0}, {194, 15.0}, {195, 15.0}, {196, 5.0}}) {
+    kgdebg::debg.reset();
+    kgdebg::debg.set(static_cast<std::size_t>(debugSwitch));
+    EXPECT_NEAR(extrapolation::kgrex1(euler, results, 13), value, 1e-9) << debugSwitch;
+  }
 }
 
 TEST(Multistep, FiguresOfAgreement) {

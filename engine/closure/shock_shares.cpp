@@ -9,12 +9,18 @@
 #include "registry/components.h"
 #include "registry/rxinc1.h"
 #include "setup/command_file.h"
+#include "support/debug_switches.h"
 #include "support/failure.h"
 #include "support/manual/references.h"
 #include "support/messages.h"
+#include "support/run_position.h"
 #include "support/settings.h"
 
 float passShare(char variableType, double whole, const ShockShare& share) {
+  if (debugs<43>() && variableType == 'p' && whole > -100 && !kgpf1.approximateRun) {
+    const auto part = static_cast<float>(share.length / share.steps);
+    return static_cast<float>(100 * (std::pow(1 + whole / 100, part) - 1));
+  }
   const double step = whole * share.length / share.steps;
   if (variableType != 'p') return static_cast<float>(variableType == 'n' ? whole : step);
   const double level = 100 + whole * share.done + (share.pass - 1) * step;
@@ -100,7 +106,7 @@ void refuseHugeLastStep(const Shock& shock, int steps, int subintervals) {
       "to the \n  midpoint method [\"method = midpoint ;\"] or\n  to Euler's method [\"method = Euler ;\"]");
   say(" [If you want to insist on Gragg, you can put the statement\n   \"debug options = 223 ;\" in your "
       "Command file\n   but we STRONGLY recommend against doing that.]");
-  if (!kgdebg::debg[223]) fail("E-Gragg not suitable this shock");
+  if (!debugs<223>()) fail("E-Gragg not suitable this shock");
   noteWarning("W-Gragg not suitable this shock");
 }
 

@@ -12,6 +12,7 @@
 #include "registry/components.h"
 #include "registry/rxinc1.h"
 #include "setup/options.h"
+#include "support/debug_switches.h"
 #include "support/failure.h"
 #include "support/messages.h"
 #include "support/names.h"
@@ -51,7 +52,7 @@ void echo(const std::vector<float>& values) {
   if (values.size() >= 3 &&
       std::ranges::all_of(values, [&](float value) { return value == values.front(); })) {
     say("  All {} are equal to {}.", values.size(), values.front());
-  } else if (values.size() <= 200) {
+  } else if (values.size() <= 200 || debugs<168>()) {
     std::string line;
     for (std::size_t i = 0; i < values.size(); ++i) {
       line += (line.empty() ? "" : " ") + realField(values[i]);
@@ -253,7 +254,7 @@ void ShockList::finish() const {
   }
   const bool allZero = std::ranges::all_of(all, [](const Shock& shock) { return shock.value == 0; });
   for (const Shock& shock : all) {
-    if (shock.value == 0 && !allZero && !kgdebg::debg[97]) continue;
+    if (shock.value == 0 && !allZero && !debugs<97>()) continue;
     closure::shocks.push_back(shock);
     closure::shocked.set(shock.variable, shock.component);
   }

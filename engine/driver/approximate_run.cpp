@@ -7,6 +7,7 @@
 #include <numeric>
 
 #include "driver/simulation.h"
+#include "multistep/approximate_reports.h"
 #include "registry/rxcomp.h"
 #include "results/shock_check.h"
 #include "support/messages.h"
@@ -74,6 +75,7 @@ bool Simulation::approximateRun() {
     return true;
   }
   approximate_ = calculation.results();
+  reportApproximateRun(approximate_);
   kgcshs(variables_, approximate_.front(), {kgpf1.done, kgpf1.length});
   complementarities_->hold(start, updatedData());
   system_.setClosure(closure::exogenous);
@@ -105,6 +107,7 @@ bool Simulation::solveApproximately(Calculation& calculation, ApproximateSteps& 
     update(pass);
   }
   calculation.kgcbsl(step);
+  reportStep(calculation.results());
   if (!goesOn(areInRange(Tested::Updated), Tested::Updated)) return false;
   const bool isLast = steps.reachesEnd();
   if (!options.newton.on || (isLast && options.complementarities.accurateRun)) return true;

@@ -9,6 +9,7 @@
 #include "dataio/coefficient_files.h"
 #include "dataio/data_files.h"
 #include "dataio/data_versions.h"
+#include "dataio/set_report.h"
 #include "dialogue/dialogue.h"
 #include "driver/simulation.h"
 #include "driver/stage_timer.h"
@@ -19,6 +20,7 @@
 #include "solve/lu_file.h"
 #include "statements/storage.h"
 #include "support/clock.h"
+#include "support/debug_switches.h"
 #include "support/failure.h"
 #include "support/files.h"
 #include "support/manual/references.h"
@@ -60,6 +62,7 @@ void Simulation::workOutCoefficients(Pass& pass) {
   }
   kgcdf();
   kgwacv();
+  if (debugs<141>() && kgpf1.isFirstPass()) reportSets();
   if (kgpf1.isFirstPass() && !areInRange(Tested::Initial)) goesOnOutOfRange(Tested::Initial);
   if (newtonVariable_ > 0 && options.simulation) tellErrors(pass);
 }

@@ -12,11 +12,13 @@
 #include "eqsystem/condensation_file.h"
 #include "eqsystem/equations_file.h"
 #include "eqsystem/sizes.h"
+#include "multistep/pass_results.h"
 #include "plan/pass_plan.h"
 #include "registry/rxcomp.h"
 #include "registry/rxinc1.h"
 #include "results/shock_check.h"
 #include "statements/storage.h"
+#include "support/debug_switches.h"
 #include "support/early_checks.h"
 #include "support/failure.h"
 #include "support/messages.h"
@@ -202,6 +204,8 @@ bool Simulation::solvePass(Calculation& calculation) {
   if (kgpf1.calculation == 1 && kgpf1.pass == 1) startServants();
   accuracy_->kgsmv(step->front());
   calculation.kgcbsl(*step);
+  if (accuracyFile_ && debugs<1>())
+    kgesl(*accuracyFile_, variables_, wanted_.followed, *step, calculation.results());
   update(pass);
   if (!goesOn(areInRange(Tested::Updated), Tested::Updated)) return false;
   return !options.newton.on || correct(calculation, kgpf1.pass == kgpf1.passes);

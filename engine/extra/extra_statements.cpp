@@ -14,6 +14,7 @@
 #include "parser/statements.h"
 #include "registry/rxinc5.h"
 #include "setup/command_file.h"
+#include "support/debug_switches.h"
 #include "support/failure.h"
 #include "support/manual/references.h"
 #include "support/messages.h"
@@ -155,8 +156,10 @@ void kgpeac() {
   language::Scanner scanner("", language::Dialect::CommandFile);
   Reader reader(model, scanner);
   bool ok = true;
-  for (const Instruction* statement :
-       takeAll({"xfile", "xset", "xsubset", "xwrite", "xdisplay", "xtransfer", "xpostsim"})) {
+  const int subsets = rxinc5::numss;
+  const auto statements =
+      takeAll({"xfile", "xset", "xsubset", "xwrite", "xdisplay", "xtransfer", "xpostsim"});
+  for (const Instruction* statement : statements) {
     const std::string& keyword = statement->words.front();
     scanner = language::Scanner(statement->text, language::Dialect::CommandFile, keyword.size());
     const auto read = std::ranges::find(keywords, keyword, [](const auto& one) { return one.first; })->second;
@@ -174,6 +177,14 @@ void kgpeac() {
     say("\n %% Stopping because errors have been found in\n"
         "  the \"extra\" Kelmar-like statements on the Command file.");
     fail("E-Errors found in \"extra\" statements on Command file");
+  }
+  if (debugs<81>()) {
+    const auto count = [&statements](std::string_view keyword) {
+      return std::ranges::count(statements, keyword,
+                                [](const Instruction* one) { return one->words.front(); });
+    };
+    say(" NEXFL={}, NEXST={}, NEXSS={}\n NEXWR={}, NEXDS={}, NEXTR={}", count("xfile"), count("xset"),
+        rxinc5::numss - subsets, count("xwrite"), count("xdisplay"), count("xtransfer"));
   }
   say("\n [Finished checking \"extra\" statements on the Command file.]\n");
 }

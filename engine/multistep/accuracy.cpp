@@ -6,6 +6,7 @@
 #include <numeric>
 
 #include "setup/options.h"
+#include "support/debug_switches.h"
 #include "support/failure.h"
 #include "support/manual/references.h"
 #include "support/messages.h"
@@ -112,7 +113,8 @@ void kgface(const AccuracyTally::Figures& variables, const AccuracyTally::Figure
   if (!endOfRun && setup::options.automatic.on) return;
   if (ofVariables < 0 || (ofVariables >= lowestFace && (ofData < 0 || ofData >= lowestFace))) return;
 
-  if (endOfRun || kgpf1.subinterval == kgpf1.subintervals) {
+  if (debugs<191>()) return;
+  if (endOfRun || kgpf1.subinterval == kgpf1.subintervals || debugs<171>()) {
     warn("W-Accuracy too low",
          "\n %%WARNING. Accuracy is too low - see the\n    latest \"face\" number(s) and the\n"
          "  accuracy summaries just above.");
@@ -129,8 +131,11 @@ void kgface(const AccuracyTally::Figures& variables, const AccuracyTally::Figure
 void refuseLowAccuracy() {
   Routine here{"KGFACE"};
   if (!faceTooLow) return;
-  say("\n %% Stopping with a fatal error since accuracy\n  was too low at the end of the final subinterval.");
-  say(" Check the \"face\" numbers and the accuracy summaries\n  at the end of the final subinterval.");
+  const bool mayBeAny = debugs<171>();
+  say("\n %% Stopping with a fatal error since accuracy\n  was too low at the end of {} subinterval.",
+      mayBeAny ? "one" : "the final");
+  say(" Check the \"face\" numbers and the accuracy summaries\n  at the end of {} subinterval.",
+      mayBeAny ? "each" : "the final");
   fail("E-Accuracy too low");
 }
 

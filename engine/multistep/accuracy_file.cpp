@@ -9,6 +9,7 @@
 #include "dataio/history.h"
 #include "registry/components.h"
 #include "registry/rxinc1.h"
+#include "support/debug_switches.h"
 #include "support/failure.h"
 #include "support/names.h"
 #include "support/numbers.h"
@@ -78,7 +79,7 @@ void AccuracyFile::beginPart(std::size_t part, bool subtotals) {
 }
 
 void AccuracyFile::redoSubinterval(double length) {
-  if (attempt_ == kgpf1.attempt) file_.cutBack(start_);
+  if (attempt_ == kgpf1.attempt && !debugs<75>()) file_.cutBack(start_);
   file_.writeLine(filled(" [Next subinterval was redone. Subinterval length reduced to {}.]", length));
   file_.writeLine("");
 }

@@ -5,6 +5,7 @@
 #include <algorithm>
 
 #include "setup/options.h"
+#include "support/debug_switches.h"
 #include "support/messages.h"
 
 namespace {
@@ -47,18 +48,22 @@ void ApproximateSteps::goToEnd() {
 bool ApproximateSteps::kgcprs(const StateChanges& changes) {
   const ComplementarityOptions& options = setup::options.complementarities;
   if (isRedone_) {
-    if (changes.number > 0 || length_ >= solved_) return false;
+    if (changes.number > 0 || length_ >= solved_ || debugs<187>()) return false;
     say("\n No state change when redoing this step.\n"
         " Will increase step length slightly and redo the step again.");
     length_ *= growth(length_);
   } else {
-    if (!options.redoesSteps || length_ <= shortest || changes.first >= lateChange) return false;
-    length_ *= std::max(changes.first + behind, double{options.leastPart});
+    const double least = debugs<189>() ? 0.0001 : shortest;
+    if (!options.redoesSteps || debugs<182>() || length_ <= least || changes.first >= lateChange)
+      return false;
+    const double part = changes.first + (debugs<183>() ? 0 : behind);
+    length_ *= debugs<190>() ? part : std::max(part, double{options.leastPart});
   }
   length_ = std::min(length_, solved_);
   isRedone_ = true;
   say("\n (Redoing this step to change state more gradually.)\n Have completed {} of the approximate run so "
       "far.\n Will have done {} by the end of this (redone) step.",
       done_, done_ + length_);
+  if (debugs<188>()) say("  [CPSLEN={}.]", length_);
   return true;
 }

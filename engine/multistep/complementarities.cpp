@@ -10,6 +10,7 @@
 #include "dataio/coefficient_files.h"
 #include "dataio/fields.h"
 #include "setup/options.h"
+#include "support/debug_switches.h"
 #include "support/failure.h"
 #include "support/messages.h"
 #include "support/names.h"
@@ -26,6 +27,7 @@ int number(State state) {
 }
 
 float toleranceFor(const Complementarity& one, State state) {
+  if (debugs<186>()) return 0;
   return state == State::Between ? one.expressionTolerance : one.variableTolerance;
 }
 
@@ -161,11 +163,17 @@ void writeStates(const Complementarity& one, int number, const std::vector<Stand
   if (header.rank == 7) return;  // no room for what is told of each component
   har::Argument information{.set = "$CPINFO", .kind = har::Argument::Kind::Known};
   std::vector<float> values;
-  for (const Column& column : columns) {
+  const auto add = [&](const Column& column, const std::vector<Standing>& moment) {
+    information.elements.push_back(std::string(column.name) + (&moment == &from ? "-PRE" : "-POST"));
+    std::ranges::transform(moment, std::back_inserter(values), column.value);
+  };
+  if (debugs<181>()) {  // all that holds at one moment, the state last
+    std::ranges::rotate(columns, columns.begin() + 1);
     for (const auto* moment : {&from, &to}) {
-      information.elements.push_back(std::string(column.name) + (moment == &from ? "-PRE" : "-POST"));
-      std::ranges::transform(*moment, std::back_inserter(values), column.value);
+      for (const Column& column : columns) add(column, *moment);
     }
+  } else {
+    for (const Column& column : columns) add(column, from), add(column, to);
   }
   header.sizes(++header.rank) = static_cast<int>(information.elements.size());
   header.arguments.push_back(std::move(information));

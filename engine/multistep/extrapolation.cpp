@@ -9,6 +9,7 @@
 #include <cstdint>
 #include <utility>
 
+#include "support/debug_switches.h"
 #include "support/messages.h"
 
 namespace extrapolation {
@@ -145,9 +146,12 @@ Verdict kgtds(const Calculations& calculations, const std::array<float, 3>& resu
 
 double kgrex1(const Calculations& calculations, const std::array<float, 3>& results, int code) {
   const double r1 = results[0], r2 = results[1], r3 = results[2];
-  if (code == 9 || code == 10 || code == 14 || code == 15) return (r1 + r2 + r3) / 3;
+  const bool isClose = code == 9 || code == 10 || code == 14 || code == 15,
+             isVague = code == 11 || code == 16;
+  const bool isKept = debugs<194>() || (!isClose && (isVague ? debugs<196>() : debugs<195>()));
+  if (isClose && !isKept) return (r1 + r2 + r3) / 3;
   if (!isFinite(results[2])) std::feraiseexcept(FE_OVERFLOW);  // no line leads on from there
-  if (code > 8) return r3;
+  if (code > 8 && !isKept) return r3;
   const double n1 = fineness(calculations, 1), n2 = fineness(calculations, 2), n3 = fineness(calculations, 3);
   const double spread = (n3 - n1) * (n2 - n1) * (n3 - n2);
   return (n3 - n2) * n1 * n1 / spread * r1 + (n2 - n1) * n3 * n3 / spread * r3 -

@@ -10,6 +10,7 @@
 #include "registry/rxinc1.h"
 #include "setup/options.h"
 #include "support/assertions.h"
+#include "support/debug_switches.h"
 #include "support/failure.h"
 #include "support/messages.h"
 #include "support/names.h"
@@ -54,12 +55,12 @@ bool kgcuv(int coefficient, const std::vector<float>& values, Tested which) {
   if (outside == values.end()) return true;
   if (!options.automatic.on) noteWarning(kind.warning);
   while (outside != values.end()) {
-    if (++rangeFailures[tested] <= mostShown || options.automatic.on) {
+    if (++rangeFailures[tested] <= mostShown || options.automatic.on || debugs<76>()) {
       say("\n %% Test that {} values of {} {} {} fails since", lowerCase(kind.name),
           rxinc1::csnam(coefficient), comparison, limit);
       say("   {}={}", kgcvac(Quantity::Coefficient, coefficient, outside - values.begin() + 1), *outside);
     }
-    if (which != Tested::Initial) break;
+    if (which != Tested::Initial && !debugs<76>()) break;
     outside = std::find_if(outside + 1, values.end(), isOutside);
   }
   return mode == 'w';

@@ -5,9 +5,11 @@
 #include <algorithm>
 #include <cmath>
 
+#include "closure/shocks.h"
 #include "registry/components.h"
 #include "setup/options.h"
 #include "support/arithmetic.h"
+#include "support/debug_switches.h"
 #include "support/failure.h"
 #include "support/messages.h"
 #include "support/run_position.h"
@@ -143,7 +145,7 @@ void SolutionAccuracy::kgexsl(std::span<const SolutionParts> made, std::size_t p
   } else {
     say("\n (Extrapolating - Subtotal {}.)", part);
   }
-  if (part > 0 && !kgdebg::debg[164]) return;
+  if (part > 0 && !debugs<164>()) return;
   const AccuracyTally tally = tellResults(made, part, extrapolated);
   if (made.size() < 3) return;
   std::vector<std::string> lines = kgwexs(tally, true, text());
@@ -161,17 +163,20 @@ AccuracyTally SolutionAccuracy::tellResults(std::span<const SolutionParts> made,
   if (!file && part == 0) return subinterval_;
   if (file) file->beginPart(part, made.front().size() > 1);
   for (const ResultVariable& variable : variables_) {
-    if (plan_.followed.count(variable.number) == 0) continue;
+    const int v = variable.number;
+    const bool showsShocked = file && debugs<193>() && closure::shocked.offers(v);
+    if (plan_.followed.count(v) == 0 && !(showsShocked && closure::shocked.count(v) > 0)) continue;
     if (file) file->beginVariable(variable.number);
     const bool percentage = variable.type == 'p';
     for (int c = 1; c <= variable.components; ++c) {
-      if (!plan_.followed.has(variable.number, c)) continue;
+      const bool isFollowed = plan_.followed.has(v, c);
+      if (!isFollowed && !(showsShocked && closure::shocked.has(v, c))) continue;
       const auto i = static_cast<std::size_t>(variable.start + c - 1);
       const std::array<float, 3> results = resultsOf(made, part, i);
       Verdict verdict;
       if (made.size() == 3) {
         verdict = extrapolation::kgtds(plan_.calculations, results, percentage);
-        tally.add(verdict);
+        if (isFollowed) tally.add(verdict);
       }
       if (!file) continue;
       file->component(name(i), std::span(results).first(made.size()), extrapolated[i], verdict, percentage);

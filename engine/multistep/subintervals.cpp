@@ -7,6 +7,7 @@
 #include <numeric>
 
 #include "support/clock.h"
+#include "support/debug_switches.h"
 #include "support/failure.h"
 #include "support/messages.h"
 #include "support/run_position.h"
@@ -128,7 +129,9 @@ void Subintervals::shorten(bool isJudged, double accuracy) {
 
 /// The better the accuracy, the longer the next subinterval.
 double Subintervals::lengthAfter(double accuracy) const {
-  const double growth = std::min((accuracy - automatic_.percent) / 100 + 1, mostGrowth);
+  const double better = accuracy - automatic_.percent;
+  const double growth =
+      std::min((debugs<55>() ? 2 * better / automatic_.percent : better / 100) + 1, mostGrowth);
   return length_ * growth * (automatic_.percent == 100 ? 1.02 : 1);
 }
 

@@ -10,6 +10,7 @@
 #include "registry/statement_file.h"
 #include "setup/options.h"
 #include "support/arithmetic.h"
+#include "support/debug_switches.h"
 #include "support/failure.h"
 #include "support/messages.h"
 #include "support/run_position.h"
@@ -41,6 +42,11 @@ bool extrapolate(int coefficient, const extrapolation::Calculations& calculation
       const std::array three{results[0][i], results[1][i], results[2][i]};
       const extrapolation::Verdict verdict = extrapolation::kgtds(calculations, three, false);
       tally.add(verdict);
+      if (debugs<84>()) {
+        say(" {}: {} figures agree, code {}.",
+            kgcvac(Quantity::Coefficient, coefficient, static_cast<std::int64_t>(i) + 1), verdict.figures,
+            extrapolation::convergenceCodes[static_cast<std::size_t>(verdict.code - 1)].letters);
+      }
       values[i] = static_cast<float>(extrapolation::kgrex1(calculations, three, verdict.code));
     } else {
       values[i] = static_cast<float>(extrapolation::kgrex1(calculations, results[0][i], results[1][i]));

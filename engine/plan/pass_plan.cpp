@@ -10,6 +10,7 @@
 #include "registry/rxinc5.h"
 #include "setup/options.h"
 #include "support/assertions.h"
+#include "support/debug_switches.h"
 #include "support/failure.h"
 #include "support/messages.h"
 #include "support/run_position.h"
@@ -29,7 +30,7 @@ class PassPlan {
       : first_(kgpf1.isFirstPass()),
         fixesSets_(kgpf1.preliminary || kgpf1.postSimulation == 2),
         forReports_(kgpf1.postSimulation >= 2),
-        all_(kgdebg::debg[14] && !kgpf1.preliminary) {
+        all_(debugs<14>() && !kgpf1.preliminary) {
     rxinc5::doig.assign(rxinc5::numig, 'n');
     rxinc1::cscalc.assign(rxinc1::numcs, 'n');
   }
@@ -162,6 +163,8 @@ void kgrftd() {
   plan.markProducts();
   plan.chooseStatements();
   if (kgpf1.preliminary || kgpf1.postSimulation == 2) plan.chooseEarlyUsers();
+  if (debugs<176>())
+    say("DOIG values at end of KGRFTD:\n{}", std::string(rxinc5::doig.begin(), rxinc5::doig.end()));
 }
 
 void klcdpd(bool hasClosure) {

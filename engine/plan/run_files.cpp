@@ -18,6 +18,7 @@
 #include "setup/command_file.h"
 #include "setup/options.h"
 #include "support/assertions.h"
+#include "support/debug_switches.h"
 #include "support/failure.h"
 #include "support/file_register.h"
 #include "support/files.h"
@@ -188,7 +189,7 @@ void nameRunFiles() {
     root = nameOf("Solution file", "solution file =", ".sl4");
     runFiles.solution = root + ".sl4";
     nameCoefficientFiles(root);
-    if (cmpsoc("extrapolation accuracy file =", "yn") == 'y' && options.steps.size() > 1) {
+    if (cmpsoc("extrapolation accuracy file =", "yn") == 'y' && (options.steps.size() > 1 || debugs<1>())) {
       runFiles.accuracy = root + ".xac";
     }
     if (options.automatic.on) runFiles.progress = root + ".aal";

@@ -2,11 +2,14 @@
 
 #include "results/shock_check.h"
 
+#include <algorithm>
 #include <cmath>
+#include <iterator>
 
 #include "closure/closure.h"
 #include "registry/components.h"
 #include "registry/rxinc1.h"
+#include "support/debug_switches.h"
 #include "support/failure.h"
 #include "support/messages.h"
 #include "support/run_position.h"
@@ -14,8 +17,13 @@
 namespace {
 
 constexpr float smallShock = 0.0002f;  ///< below it the difference counts, else the ratio
-constexpr float mostDifference = 0.0002f;
-constexpr float mostRatio = 0.01f;  ///< from 1
+float mostDifference() {
+  return debugs<198>() ? 2e-11f : 0.0002f;
+}
+/// From 1.
+float mostRatio() {
+  return debugs<198>() ? 1e-7f : 0.01f;
+}
 
 /// What was wrong in the run: the first problem in words, and how many there were.
 struct Problems {
@@ -25,28 +33,30 @@ struct Problems {
 Problems problems;
 
 void note(int variable, int component, bool shocked, bool ratio, float size) {
-  if (++problems.number > 1) return;
-  problems.first = {
+  if (++problems.number > 1 && !debugs<197>()) return;
+  std::vector<std::string> lines{
       " There was a problem accumulating the results for",
       "  " + kgcvac(Quantity::Variable, variable, component) +
           (shocked ? " (which is a shocked component)." : " which is exogenous and not shocked."),
       filled(" This happened in subinterval number {}", kgpf1.subinterval)};
   if (kgpf1.calculation <= kgpf1.calculations) {
-    problems.first.push_back(filled("    at the end of multi-step solution number {}", kgpf1.calculation));
+    lines.push_back(filled("    at the end of multi-step solution number {}", kgpf1.calculation));
   }
-  problems.first.back() += std::string(". [Error reported is a ") + (ratio ? "ratio" : "difference") + ".]";
-  problems.first.push_back(filled(" [Size of error is {}.]", size));
+  lines.back() += std::string(". [Error reported is a ") + (ratio ? "ratio" : "difference") + ".]";
+  lines.push_back(filled(" [Size of error is {}.]", size));
+  std::ranges::move(lines, std::back_inserter(problems.first));
 }
 
-void compare(int variable, int component, float result, float shock) {
+/// Answers how far a result is from its shock.
+float compare(int variable, int component, float result, float shock) {
   if (std::abs(shock) < smallShock) {
     const float error = std::abs(result - shock);
-    if (!(error <= mostDifference)) note(variable, component, true, false, error);
-  } else {
-    const float ratio = result / shock;
-    if (!(ratio >= 1 - mostRatio && ratio <= 1 + mostRatio))
-      note(variable, component, true, true, std::abs(1 - ratio));
+    if (!(error <= mostDifference())) note(variable, component, true, false, error);
+    return error;
   }
+  const float ratio = result / shock, error = std::abs(1 - ratio);
+  if (!(ratio >= 1 - mostRatio() && ratio <= 1 + mostRatio())) note(variable, component, true, true, error);
+  return error;
 }
 
 }  // namespace
@@ -57,6 +67,7 @@ void check(const std::vector<ResultVariable>& variables, const Solution& result,
            std::string_view moment) {
   Routine here{"KGCSHS"};
   const int before = problems.number;
+  float largest = 0;
   auto shock = closure::shocks.begin();
   for (const ResultVariable& variable : variables) {
     const int v = variable.number;
@@ -65,7 +76,11 @@ void check(const std::vector<ResultVariable>& variables, const Solution& result,
       if (!closure::exogenous.has(v, c)) continue;
       const float value = result[static_cast<std::size_t>(variable.start + c - 1)];
       if (shock != closure::shocks.end() && shock->variable == v && shock->component == c) {
-        compare(v, c, value, passShare(*shock, stretch));
+        const float expected = passShare(*shock, stretch);
+        if (debugs<139>()) {
+          say("{}. {}, component {}. SHVAL={}, SOLVAL={}", moment, rxinc1::vcnam(v), c, expected, value);
+        }
+        largest = std::max(largest, compare(v, c, value, expected));
         ++shock;
       } else if (value != 0) {
         note(v, c, false, false, std::abs(value));
@@ -73,6 +88,7 @@ void check(const std::vector<ResultVariable>& variables, const Solution& result,
     }
   }
   require(shock == closure::shocks.end(), "E-SHKPOS/UseTShock problem");
+  if (debugs<192>()) say("[{}. Maximum error SOLVAL/SHVAL from 1 is {}.]", moment, largest);
   if (problems.number == before) return;
   say(" [Information only. Found {} new fatal errors in routine KGCSHS.\n   On this call, WhenCalled={}, "
       "KMSTSL={}.]",
@@ -90,7 +106,12 @@ void takeExactShocks(const std::vector<ResultVariable>& variables, Solution& res
   auto variable = variables.begin();
   for (const Shock& shock : closure::shocks) {
     while (variable->number != shock.variable) ++variable;
-    result[static_cast<std::size_t>(variable->start + shock.component - 1)] = shock.value;
+    float& value = result[static_cast<std::size_t>(variable->start + shock.component - 1)];
+    if (debugs<199>()) {
+      say(" [{}. Overwriting ENDSOL value={}\n            with Shock value={}.]",
+          kgcvac(Quantity::Variable, shock.variable, shock.component), value, shock.value);
+    }
+    value = shock.value;
   }
 }
 
@@ -104,5 +125,6 @@ void reportShockCheck() {
         problems.number);
   }
   say("Sorry, the above probably indicates a bug in this program.");
+  if (debugs<30>()) return say(" [Suppress the associated fatal error.]");
   failInternally("E-Shock/Solution check problem");
 }

@@ -6,6 +6,7 @@
 #include "closure/retained.h"
 #include "setup/command_file.h"
 #include "setup/options.h"
+#include "support/debug_switches.h"
 #include "support/failure.h"
 #include "support/messages.h"
 #include "support/run_position.h"
@@ -47,7 +48,7 @@ WantedResults kgssim(int calculations) {
   WantedResults wanted;
   wanted.retained = cmchss("cumulatively-retained endogenous", endogenous, endogenous.components);
   wanted.followsSome = isGiven("XAC-retained");
-  if (calculations > 1) wanted.followed = cmchss("XAC-retained", all, endogenous.components);
+  if (calculations > 1 || debugs<1>()) wanted.followed = cmchss("XAC-retained", all, endogenous.components);
   return wanted;
 }
 

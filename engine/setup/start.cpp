@@ -9,6 +9,7 @@
 #include "setup/keys.h"
 #include "support/answers.h"
 #include "support/constants.h"
+#include "support/debug_switches.h"
 #include "support/failure.h"
 #include "support/file_register.h"
 #include "support/log.h"
@@ -118,10 +119,11 @@ void cmdbop() {
   const Instruction* const statement = cmgnck("debug options =");
   if (!statement) return;
   const std::vector<std::string> words = statement->wordsFrom(4);
+  std::vector<int> numbers;
   for (std::size_t i = 0; i < words.size(); ++i) {
     const int number = ovctip(words[i]).value_or(0);
     if (number >= 1 && number < static_cast<int>(kgdebg::debg.size())) {
-      kgdebg::debg.set(static_cast<std::size_t>(number));
+      numbers.push_back(number);
       continue;
     }
     reach(i + 4);
@@ -134,7 +136,7 @@ void cmdbop() {
     reach(4);
     refuse("E-No debug options listed", " %% No debug options listed.");
   }
-  say("({} debug options set.)", words.size());
+  setDebugSwitches(numbers);
   if (cmgnck("debug options")) {
     refuse("E-Two 'DEBUG OPTIONS =' statements",
            "\n %% Only one \"debug options = ... ;\" statement is allowed in a Command file.");

@@ -8,6 +8,7 @@
 #include <vector>
 
 #include "statements/storage.h"
+#include "support/debug_switches.h"
 #include "support/failure.h"
 #include "support/settings.h"
 
@@ -30,7 +31,7 @@ void combine(const View& changes, const View& values, bool staysPositive, NewVal
 void kguda(int coefficient, char kind, Combination combination) {
   Routine here{"KGUDA"};
   const View values = ssctp(coefficient), changes = ssutp(coefficient);
-  const bool staysPositive = kind == 'p' && kgdebg::debg[11];
+  const bool staysPositive = kind == 'p' && debugs<11>();
   std::vector<float>& before = earlier[coefficient];
   const auto count = static_cast<std::size_t>(values.count());
   require(combination == Combination::Euler || before.size() == count, "E-Sizes not as expected");

@@ -102,6 +102,38 @@ TEST_F(PassOptions, ShocksCountWithoutASimulation) {
   EXPECT_THAT(wrong.told, testing::HasSubstr("'demand' is not one of the variables"));
 }
 
+/// What a switch shows isn't there without it.
+TEST_F(PassOptions, DebugSwitchesDoWhatTheySay) {
+  const std::string usual = commands(shocks + "steps = 2 4 6 ;\nextrapolation accuracy file = yes ;\n");
+  const auto toldBy = [this](const std::string& commandFile) {
+    const Ending ending = run(MARKET, "run", commandFile);
+    EXPECT_EQ(ending.status, 0);
+    return ending.told + contentOf("run.xac");
+  };
+  const std::string without = toldBy(usual);
+  for (const auto& [number, text] : {std::pair{1, "------> KSTEP =   3 NSTEP =   7"},
+                                     {81, "NEXFL=0"},
+                                     {84, "PRICE(bread): "},
+                                     {139, "endmstsl. need, component 1. SHVAL=60.000000"},
+                                     {141, "NUMST=2"},
+                                     {176, "DOIG values"},
+                                     {192, "Maximum error"},
+                                     {193, "Variable need(GOODS)"},
+                                     {199, "Overwriting ENDSOL"}}) {
+    EXPECT_EQ(countOf(text, without), 0) << number;
+    EXPECT_GT(countOf(text, toldBy(usual + filled("debug options = {} ;\n", number))), 0) << number;
+  }
+  EXPECT_THAT(
+      toldBy(usual + "debug options = 165 168 ;\n"),
+      testing::AllOf(testing::HasSubstr("(1 debug options set.)\n  [168: all shock values are listed]"),
+                     testing::Not(testing::HasSubstr("[165:"))));
+  for (const auto& [switches, status] : {std::pair{"198", 4}, {"198 30", 0}}) {
+    const std::string many =
+        "method = euler ;\nsteps = 3 5 7 ;\nsubintervals = 20 ;\nshock need = uniform 7.3 ;\n";
+    EXPECT_EQ(run(MARKET, "run", commands(many + filled("debug options = {} ;\n", switches))).status, status);
+  }
+}
+
 TEST_F(PassOptions, UpdatedValuesAreKeptAlsoWithoutReports) {
   simulate(MARKET, commands(shocks + "steps = 2 ;\nUDC file = yes ;\npostsim = no ;\n"));
   EXPECT_EQ(har::Reader("run.udc").reals("0001").values, har::Reader("after.har").reals("PRIC").values);

@@ -1,0 +1,69 @@
+#pragma once
+// Debug switches: they show why a result is as it is, or have something computed in another way. This table
+// is all that the program has of them.
+
+#include <algorithm>
+#include <string_view>
+#include <vector>
+
+#include "support/settings.h"
+
+struct DebugSwitch {
+  int number;
+  std::string_view effect;
+};
+
+constexpr DebugSwitch debugSwitches[] = {
+    {1, "the accuracy file shows the results of each pass"},
+    {11, "updates keep positive data positive"},
+    {14, "every pass works out all coefficients"},
+    {30, "results that don't fit their shocks don't end the run"},
+    {43, "each step changes a level by the same percentage"},
+    {55, "automatic accuracy lets subintervals grow faster"},
+    {75, "the accuracy file keeps what it showed of refused subintervals"},
+    {76, "every component out of its range is told"},
+    {81, "extra statements are counted"},
+    {84, "figures and code of every updated value are told"},
+    {97, "shocks of zero are kept"},
+    {131, "an approximate run shows its results after each step"},
+    {132, "an approximate run shows its results at its end"},
+    {133, "after each step of an approximate run its results must be those of the first subtotal"},
+    {139, "each result is shown beside its shock"},
+    {141, "sets, elements and subset maps are shown"},
+    {164, "the accuracy file shows subtotals too"},
+    {168, "all shock values are listed"},
+    {171, "accuracy that is too low ends no run before its end"},
+    {176, "each pass tells which statements run"},
+    {181, "complementarities stand on the SLC file in another order"},
+    {182, "steps of an approximate run are never shortened"},
+    {183, "a shortened step ends just where a state changes"},
+    {186, "states of complementarities have no tolerance"},
+    {187, "a shortened step stands although no state has changed"},
+    {188, "the lengths of shortened steps are told"},
+    {189, "steps up to 0.0001 are not shortened"},
+    {190, "a step may be shortened as much as it needs"},
+    {191, "accuracy that is too low ends no run"},
+    {192, "tells the largest difference between results and shocks"},
+    {193, "the accuracy file shows shocked components too"},
+    {194, "the extrapolated value always counts"},
+    {195, "the extrapolated value counts also where results diverge"},
+    {196, "the extrapolated value counts also where results show no pattern"},
+    {197, "every result that doesn't fit its shock is described"},
+    {198, "results must fit their shocks to the last figures"},
+    {199, "each result that is replaced by its shock is told"},
+    {223, "shocks that Gragg's method can't apply well are accepted"},
+};
+
+constexpr bool isDebugSwitch(int number) {
+  return std::ranges::find(debugSwitches, number, &DebugSwitch::number) != std::end(debugSwitches);
+}
+
+/// Whether the user has set a switch. One without a row doesn't compile.
+template <int number>
+bool debugs() {
+  static_assert(isDebugSwitch(number));
+  return kgdebg::debg[number];
+}
+
+/// Sets switches and tells what each of them does.
+void setDebugSwitches(const std::vector<int>& numbers);

@@ -1,0 +1,17 @@
+# Fails when the table of debug switches has a row that no code asks for.
+# cmake -D SOURCE=... -P debug_switches.cmake
+set(asked)
+file(GLOB_RECURSE files ${SOURCE}/engine/*.h ${SOURCE}/engine/*.cpp)
+foreach(file ${files})
+  file(READ ${file} text)
+  string(REGEX MATCHALL "debugs<[0-9]+>" found "${text}")
+  list(APPEND asked ${found})
+endforeach()
+file(STRINGS ${SOURCE}/engine/support/debug_switches.h rows REGEX "^    {[0-9]+, ")
+foreach(row ${rows})
+  string(REGEX REPLACE "^    {([0-9]+), .*" "\\1" number "${row}")
+  list(FIND asked "debugs<${number}>" place)
+  if(place EQUAL -1)
+    message(FATAL_ERROR "nobody asks for debug switch ${number}")
+  endif()
+endforeach()
