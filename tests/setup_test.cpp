@@ -289,7 +289,7 @@ TEST(Options, ComeFromTheCommandFileAndTheCommandLine) {
       "70; dpn = no; writehav2 = ifn;"
       "initialise coefficients = 1.5; Harwell parameter = 5; solution file = \"<cmf>-a.sl4\"; slc file = no;"
       "udc file = yes; extrap acc file = yes;",
-      {"-SI=4", "-msc=13", "-deb=400", "-tr"});
+      {"-SI=4", "-msc=13", "-deb=199", "-tr"});
   EXPECT_EQ(run.code, "");
   EXPECT_EQ(run.options.method, Method::Midpoint);
   EXPECT_THAT(run.options.steps, ElementsAre(2, 6));
@@ -307,7 +307,7 @@ TEST(Options, ComeFromTheCommandFileAndTheCommandLine) {
   EXPECT_TRUE(displayFile.layout.newPageForEach);
   EXPECT_EQ(ovbas1::writehav2char, 'y');
   EXPECT_EQ(kgincf::initialvalue, 1.5F);
-  EXPECT_TRUE(kgdebg::debg[400]);
+  EXPECT_TRUE(kgdebg::debg[199]);
   EXPECT_EQ(runFiles.solution, "sim1-a.sl4");
   EXPECT_EQ(runFiles.accuracy, "sim1-a.xac");
   EXPECT_EQ(coefficientFiles.slc, "");

@@ -7,6 +7,7 @@
 #include <cctype>
 
 #include "setup/command_file.h"
+#include "support/debug_switches.h"
 #include "support/failure.h"
 #include "support/messages.h"
 #include "support/names.h"
@@ -164,7 +165,7 @@ void carryOut(const GivenKey& given) {
   const std::vector<std::string> parts = partsOf(given);
   if (!key.told.empty())
     messages::write(key.told, key.value == Value::Pair ? parts : std::vector{given.value});
-  if (key.name == "deb") return void(kgdebg::debg.set(static_cast<std::size_t>(*ovctip(given.value))));
+  if (key.name == "deb") return setDebugSwitches({*ovctip(given.value)});
   std::vector<std::string> words;
   for (const std::string& word : wordsOf(key.statement)) {
     if (word == "{}") {
