@@ -258,7 +258,7 @@ void ShockList::finish() const {
     closure::shocks.push_back(shock);
     closure::shocked.set(shock.variable, shock.component);
   }
-  if (!allZero) say("(Total number of nonzero shocks is {}.)", closure::shocks.size());
+  if (!allZero && !debugs<97>()) say("(Total number of nonzero shocks is {}.)", closure::shocks.size());
 }
 
 /// Whether the values of a plain shock statement come from a coefficient, or are rates.

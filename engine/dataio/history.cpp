@@ -10,6 +10,7 @@
 #include "statements/storage.h"
 #include "support/clock.h"
 #include "support/constants.h"
+#include "support/debug_switches.h"
 #include "support/names.h"
 #include "support/settings.h"
 
@@ -65,7 +66,7 @@ std::vector<std::string> kgwhs(FileKind kind, const SimulationMethod& simulation
 }
 
 har::Layout resultLayout() {
-  return kgdebg::debg[184] ? har::Layout::Bare : har::Layout::HeaderArray;
+  return debugs<184>() ? har::Layout::Bare : har::Layout::HeaderArray;
 }
 
 void wrcref(har::Writer& out) {

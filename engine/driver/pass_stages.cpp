@@ -148,14 +148,13 @@ void Simulation::equations(Pass& pass, PassShocks shocks) {
   WholeMatrix whole;
   const bool keeps = kgpf1.isFirstPass() && !files_.equations.empty();
   const bool takes = kgpf1.isFirstPass() && startsFromEquations();
-  if (keeps) {
-    deliver(pass, whole);
-    kgoreq(files_.equations, whole);
-  }
+  const bool isWhole = keeps || (debugs<12>() && !takes);
+  if (isWhole) deliver(pass, whole);
+  if (keeps) kgoreq(files_.equations, whole);
   if (!options.simulation) return;
   system_.begin(std::move(shocks));
   if (takes) whole = rdeq4(files_.oldEquations);
-  if (keeps || takes) {
+  if (isWhole || takes) {
     system_.take(whole);
   } else {
     deliver(pass, system_);

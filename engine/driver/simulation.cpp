@@ -106,6 +106,10 @@ void Simulation::solveSubinterval() {
   const Verdict verdict = subintervals_.kgacok(attempt_);
   if (verdict == Verdict::Redo) {
     if (accuracyFile_) accuracyFile_->redoSubinterval(subintervals_.length());
+    if (start_ && debugs<74>()) {
+      useData(start_->data);
+      start_.reset();
+    }
     return;
   }
   accuracy_->kgcrmv();

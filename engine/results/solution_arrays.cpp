@@ -7,6 +7,7 @@
 #include "closure/shocks.h"
 #include "registry/rxinc1.h"
 #include "results/solution_content.h"
+#include "support/debug_switches.h"
 #include "support/messages.h"
 #include "support/numbers.h"
 
@@ -45,7 +46,8 @@ void append(std::vector<T>& all, const std::vector<T>& more) {
 /// Three digits of a header number the parts up to 999, so that larger numbers of them share headers.
 void writeParts(har::Writer& file, const SimulationResults& results) {
   const auto& parts = results.parts;
-  const int number = static_cast<int>(parts.size()), together = (number - 1) / 999 + 1,
+  const int number = static_cast<int>(parts.size()),
+            together = std::max((number - 1) / 999 + 1, debugs<172>() ? 2 : 1),
             variables = static_cast<int>(results.variables.size()), rows = results.retained.total();
   file.integers("NS1A", "Number of subtotals in all dddS arrays (may be fewer in the last one)", {together});
   file.integers("STLS", "Number of subtotals and total number of cum-retained endog components",

@@ -16,6 +16,7 @@
 #include "setup/options.h"
 #include "solve/lu_file.h"
 #include "support/clock.h"
+#include "support/debug_switches.h"
 #include "support/failure.h"
 #include "support/messages.h"
 #include "support/names.h"
@@ -116,8 +117,7 @@ void writeSummaries(har::Writer& file, const Content&) {
 
 /// On request the results in one row, exogenous components included.
 void writeLinearSolution(har::Writer& file, const Content& content) {
-  const bool isWanted =
-      kgdebg::debg[116] && content.results.levels && content.results.method.steps.size() == 3;
+  const bool isWanted = debugs<116>() && content.results.levels && content.results.method.steps.size() == 3;
   if (isWanted)
     file.matrix("LINA", "Linear solution accumulated (including shocked components)", content.results.whole);
 }
