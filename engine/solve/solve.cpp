@@ -7,6 +7,7 @@
 #include <cmath>
 #include <utility>
 
+#include "solve/block_report.h"
 #include "solve/pass_system.h"
 #include "support/allocation.h"
 #include "support/arithmetic.h"
@@ -134,6 +135,7 @@ SolveReport kgsim(const LeftSide& left, const RightSides& right, const SolveSett
   if (settings.scale) scale(system);
   if (settings.transpose) say(" [Have formed transpose of LHS matrix.]");
   factorise(system, memory.content(), report);
+  if (!report.singular && !report.reused) reportBlocks(system, memory.content().factors);
   if (!report.singular && !solveColumns(system, memory.content().factors, right, report)) {
     factoriseAfresh(system, memory.content(), report);
     if (!report.singular) solveColumns(system, memory.content().factors, right, report);

@@ -1,0 +1,84 @@
+// Diagonal blocks and pivots of the left-hand side, for somebody who looks for the reason of a strange
+// result.
+
+#include "solve/block_report.h"
+
+#include <algorithm>
+#include <set>
+#include <string>
+#include <utility>
+
+#include "support/debug_switches.h"
+#include "support/messages.h"
+
+namespace {
+
+using lu::Block;
+
+void tellEnds(const std::vector<Block>& blocks) {
+  std::string ends;
+  for (const Block& block : blocks) ends += " " + std::to_string(block.end());
+  say(" \n There are {} diagonal blocks.\n Diagonal blocks end at rows:{}", blocks.size(), ends);
+}
+
+/// Pivots that the matrix has no entry for.
+void tellMissingDiagonal(const PassSystem& system, const lu::Order& order) {
+  const LeftSide& left = system.left;
+  std::set<std::pair<int, int>> entries;
+  for (int k = 1; k <= left.value.size(); ++k) {
+    std::pair entry{left.row(k) - 1, left.column(k) - 1};
+    if (system.settings.transpose) std::swap(entry.first, entry.second);
+    entries.insert(entry);
+  }
+  say("Beginning check on diag entries");
+  for (std::size_t b = 0; b < order.blocks.size(); ++b) {
+    const Block& block = order.blocks[b];
+    say(" Block {}: size {}, rows {} to {}{}", b + 1, block.size, block.first + 1, block.end(),
+        block.triangular ? ", triangular" : "");
+    for (int k = block.first; k < block.end(); ++k) {
+      if (!entries.contains({order.row[k], order.column[k]}))
+        say("Diagonal entry not found in row/col {}", k + 1);
+    }
+  }
+  say("Ended check on diag entries");
+}
+
+void tellPivots(const PassSystem& system, const lu::Order& order) {
+  say(" Are {} diagonal blocks of which {} are non-triangular.", order.blocks.size(),
+      std::ranges::count(order.blocks, false, &Block::triangular));
+  const bool transposed = system.settings.transpose;
+  const std::vector<int>&equations = transposed ? order.column : order.row,
+        &variables = transposed ? order.row : order.column;
+  for (std::size_t b = 0; b < order.blocks.size(); ++b) {
+    for (int k = order.blocks[b].first; k < order.blocks[b].end(); ++k) {
+      say("Block {}, pivot number {}. Eq: {}, Var: {}", b + 1, k + 1, system.names.equation(equations[k] + 1),
+          system.names.variable(variables[k] + 1));
+    }
+  }
+}
+
+/// How many entries the factors of each block have.
+void tellSizes(const lu::Factors& factors) {
+  say("[Information about diagonal and off-diagonal blocks.] ----");
+  for (std::size_t b = 0; b < factors.order.blocks.size(); ++b) {
+    const Block& block = factors.order.blocks[b];
+    if (block.triangular) continue;
+    const std::int64_t entries = factors.lowerStart[block.end()] - factors.lowerStart[block.first] +
+                                 factors.upperStart[block.end()] - factors.upperStart[block.first] +
+                                 std::int64_t{block.rest()} * block.rest() + block.sparse;
+    say("MA48B. Number of nonzeros in LU decomp of block {} is {}.\nMA48B. Number of rows for block is {}. Number of "
+        "full rows is {}.",
+        b + 1, entries, block.size, block.rest());
+  }
+  say("[End of info about diagonal and off-diagonal blocks.] ----");
+}
+
+}  // namespace
+
+void reportBlocks(const PassSystem& system, const lu::Factors& factors) {
+  const lu::Order& order = factors.order;
+  if (debugs<102>()) tellEnds(order.blocks);
+  if (debugs<150>()) tellMissingDiagonal(system, order);
+  if (debugs<110>()) tellPivots(system, order);
+  if (debugs<2>() || debugs<137>()) tellSizes(factors);
+}
