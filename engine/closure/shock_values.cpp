@@ -13,6 +13,7 @@
 #include "registry/rxinc1.h"
 #include "registry/rxinc5.h"
 #include "registry/subsets.h"
+#include "support/debug_switches.h"
 #include "support/failure.h"
 #include "support/manual/references.h"
 #include "support/messages.h"
@@ -238,6 +239,7 @@ ShockValues readShockValues(const ValuePart& part) {
   if (!part.selecting && (keyword == "uniform" || keyword == "rate%"))
     return {uniform(part), keyword == "rate%"};
   if (keyword == "coefficient") {
+    require(!debugs<222>(), "E-Do not allow HaveKeyWordCoefficient to be true");
     ShockValues found{CoefficientValues(part).read()};
     if (found.values.size() == part.expected) return found;
     refuse("E-Error reading shocks", "\n Expected {} values for '{}' but found {}.", part.expected,

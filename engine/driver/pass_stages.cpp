@@ -196,7 +196,13 @@ std::optional<SolutionParts> Simulation::solve(Pass& pass, PassShocks shocks) {
 
 SolveReport Simulation::solveSystem() {
   options.solving.tellProgress = options.automatic.on;
-  return kgsim(system_.left(), system_.right(), options.solving, system_.names(), solverMemory_);
+  SolveReport report =
+      kgsim(system_.left(), system_.right(), options.solving, system_.names(), solverMemory_);
+  if (debugs<46>() && kgpf1.pass == 2 && kgpf1.attempt == 1) {
+    report.singular = true;
+    report.failure = "E-LHS numerically singular - DEBG(46)";
+  }
+  return report;
 }
 
 /// The first pass can start with the pivots of an earlier run.

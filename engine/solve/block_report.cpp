@@ -75,7 +75,9 @@ void tellSizes(const lu::Factors& factors) {
 
 }  // namespace
 
-void reportBlocks(const PassSystem& system, const lu::Factors& factors) {
+void reportFactors(const PassSystem& system, const lu::Factors& factors, bool reused) {
+  if (reused && debugs<3>()) say("(Reusing pivots successful in MA48B.)");
+  if (reused) return;
   const lu::Order& order = factors.order;
   if (debugs<102>()) tellEnds(order.blocks);
   if (debugs<150>()) tellMissingDiagonal(system, order);

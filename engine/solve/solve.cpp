@@ -9,6 +9,7 @@
 
 #include "solve/block_report.h"
 #include "solve/pass_system.h"
+#include "solve/system_report.h"
 #include "support/allocation.h"
 #include "support/arithmetic.h"
 #include "support/failure.h"
@@ -134,8 +135,9 @@ SolveReport kgsim(const LeftSide& left, const RightSides& right, const SolveSett
   }
   if (settings.scale) scale(system);
   if (settings.transpose) say(" [Have formed transpose of LHS matrix.]");
+  reportSystem(system, right);
   factorise(system, memory.content(), report);
-  if (!report.singular && !report.reused) reportBlocks(system, memory.content().factors);
+  if (!report.singular) reportFactors(system, memory.content().factors, report.reused);
   if (!report.singular && !solveColumns(system, memory.content().factors, right, report)) {
     factoriseAfresh(system, memory.content(), report);
     if (!report.singular) solveColumns(system, memory.content().factors, right, report);
