@@ -68,7 +68,7 @@ struct Good {
   Class kind;
 };
 
-/// A country of n goods has the first n.
+/// A country of n goods has the first n. When they run out they begin again, with numbers behind their names.
 inline constexpr Good goodsKnown[] = {
     {"crops", Farm},         {"minerals", Mining},     {"food", Food},         {"machines", Heavy},
     {"trade", Trade},        {"transport", Transport}, {"building", Building}, {"publicserv", Public},

@@ -9,6 +9,7 @@
 #include <array>
 #include <cmath>
 #include <cstddef>
+#include <deque>
 #include <numeric>
 #include <random>
 #include <stdexcept>
@@ -82,7 +83,8 @@ class Country {
   EconomySize size_;
   std::mt19937 chance_;
   std::vector<Good> goods_;
-  std::vector<int> marginGoods_;  // trade and transport, by position
+  std::deque<std::string> numbered_;  // names of goods beyond those that are known
+  std::vector<int> marginGoods_;      // trade and transport, by position
   int n_, occupations_, groups_, margins_;
   std::vector<double> people_, wealth_, rural_, persons_;  // per household group
   std::vector<double> disposable_;
@@ -94,13 +96,20 @@ Country::Country(const EconomySize& size)
       n_(size.goods),
       occupations_(size.occupations),
       groups_(size.householdGroups) {
-  if (n_ < 9 || n_ > static_cast<int>(std::size(goodsKnown))) throw std::invalid_argument("goods: 9 to 60");
+  if (n_ < 9 || n_ > 600) throw std::invalid_argument("goods: 9 to 600");
   if (occupations_ < 2 || occupations_ > 10) throw std::invalid_argument("occupations: 2 to 10");
   if (groups_ < 12 || groups_ > 500) throw std::invalid_argument("household groups: 12 to 500");
   if (size.surveyHouseholds < 12 || size.surveyHouseholds > groups_) {
     throw std::invalid_argument("survey households: 12 to the number of household groups");
   }
-  goods_.assign(goodsKnown, goodsKnown + n_);
+  for (int c = 0; c < n_; ++c) {
+    const int known = static_cast<int>(std::size(goodsKnown)), round = c / known + 1;
+    Good good = goodsKnown[c % known];
+    if (round > 1)
+      good.name =
+          numbered_.emplace_back(std::string(good.name).substr(0, 10) + std::to_string(round)).c_str();
+    goods_.push_back(good);
+  }
   std::stable_sort(goods_.begin(), goods_.end(),
                    [](const Good& a, const Good& b) { return a.kind < b.kind; });
   for (int c = 0; c < n_; ++c) {
