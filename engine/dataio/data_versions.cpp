@@ -41,5 +41,11 @@ void useData(const DataVersion& version) {
 }
 
 void takeUpdatedData() {
-  useData(updatedData());
+  ssaluc();
+  for (int c = 1; c <= rxinc1::numcs; ++c) {
+    if (rxinc1::csiufm(c) != 'y') continue;
+    const View updated = ssutp(c);
+    std::copy_n(updated.reals(), updated.count(), ssctp(c).reals());
+    std::fill_n(updated.reals(), updated.count(), 0.0F);  // where the next changes start from
+  }
 }

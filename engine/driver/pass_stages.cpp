@@ -275,13 +275,14 @@ SolutionParts Simulation::firstStepAgain() {
 SolutionParts Simulation::backsolve(Pass& pass) {
   const StageTimer timer(options.solving.reportTimes, "backsolve");
   tellBacksolve();
-  SolutionParts parts(subtotals_.size() + 1);
+  SolutionParts parts = std::move(lastStep_);
+  parts.resize(subtotals_.size() + 1);
   const bool echo = pass.echo;
   for (std::size_t part = parts.size(); part-- > 0;) {
     pass.echo = echo && part == 0;
     system_.putIntoVariables(static_cast<int>(part));
     runAll(model().backsolves, pass);
-    parts[part] = kgcmpv(variables_);
+    kgcmpv(variables_, parts[part]);
   }
   pass.echo = echo;
   return parts;
@@ -298,14 +299,17 @@ void Simulation::update(Pass& pass) {
   runAll(model().updates, pass);
 }
 
-PassShocks Simulation::shocksOfStep(const ShockShare& share) const {
+PassShocks Simulation::shocksOfStep(const ShockShare& share) {
   PassShocks shocks = shocksOf(share);
-  return options.newton.on && options.newton.inShocks ? withCorrection(std::move(shocks)) : shocks;
+  if (options.newton.on && options.newton.inShocks) return withCorrection(std::move(shocks));
+  return shocks;
 }
 
-PassShocks Simulation::shocksOf(const ShockShare& share) const {
+PassShocks Simulation::shocksOf(const ShockShare& share) {
   const std::vector<float> shocks = kgpshk(share);
-  PassShocks parts(subtotals_.size() + 1, std::vector<float>(static_cast<std::size_t>(rxinc1::totcol)));
+  PassShocks parts = system_.takeBackShocks();
+  parts.resize(subtotals_.size() + 1);
+  for (std::vector<float>& part : parts) part.assign(static_cast<std::size_t>(rxinc1::totcol), 0);
   for (std::size_t i = 0; i < shocks.size(); ++i) {
     const Shock& shock = closure::shocks[i];
     const auto column = static_cast<std::size_t>(rxinc1::colbf(shock.variable) + shock.component - 1);

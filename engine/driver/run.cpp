@@ -3,6 +3,10 @@
 
 #include "driver/run.h"
 
+#include <malloc.h>
+
+#include <limits>
+
 #include "closure/closure.h"
 #include "closure/closure_files.h"
 #include "dataio/data_files.h"
@@ -81,9 +85,19 @@ void carryOut() {
   simulation.tellWarnings();
 }
 
+/// Every pass needs the same large arrays again: what was freed stays with the program.
+void keepMemory() {
+#ifdef __GLIBC__
+  constexpr int most = 32 << 20;  // the largest request that needn't go to the system, as large as it can be
+  mallopt(M_MMAP_THRESHOLD, most);
+  mallopt(M_TRIM_THRESHOLD, std::numeric_limits<int>::max());
+#endif
+}
+
 }  // namespace
 
 int run(const Model& program, const std::filesystem::path& auxiliaryStem, int count, char** words) {
+  keepMemory();
   openStandardStreams();
   takeSignals();
   std::string failure = failureOf([&] {

@@ -199,7 +199,7 @@ bool Simulation::solvePass(Calculation& calculation) {
   workOutCoefficients(pass);
   kgpf1.repeated = false;
   if (rxcomp::numcp > 0) noteStates();
-  const std::optional<SolutionParts> step =
+  std::optional<SolutionParts> step =
       isRepeated ? firstStepAgain()
                  : solve(pass, shocksOfStep({kgpf1.done, kgpf1.length, kgpf1.pass, kgpf1.steps}));
   if (!step) return false;
@@ -210,6 +210,7 @@ bool Simulation::solvePass(Calculation& calculation) {
   calculation.kgcbsl(*step);
   if (accuracyFile_ && debugs<1>())
     kgesl(*accuracyFile_, variables_, wanted_.followed, *step, calculation.results());
+  lastStep_ = std::move(*step);
   update(pass);
   if (!goesOn(areInRange(Tested::Updated), Tested::Updated)) return false;
   return !options.newton.on || correct(calculation, kgpf1.pass == kgpf1.passes);

@@ -73,8 +73,8 @@ class Simulation {
   SolutionParts firstStepAgain();
   SolutionParts backsolve(Pass& pass);
   void update(Pass& pass);
-  PassShocks shocksOfStep(const ShockShare& share) const;
-  PassShocks shocksOf(const ShockShare& share) const;
+  PassShocks shocksOfStep(const ShockShare& share);
+  PassShocks shocksOf(const ShockShare& share);
 
   // Only in models for Newton's method:
   PassShocks withCorrection(PassShocks shocks) const;
@@ -120,6 +120,7 @@ class Simulation {
     std::vector<float> solution;  ///< what the linear system gave for it
   };
   std::optional<Start> start_;
+  SolutionParts lastStep_;           ///< the next step uses its room
   Attempt attempt_;                  ///< at the current subinterval
   std::vector<SolutionParts> made_;  ///< by its calculations
   std::vector<DataVersion> madeData_;

@@ -26,7 +26,8 @@ void LinearSystem::setClosure(const Selection& exogenous) {
 
 void LinearSystem::begin(PassShocks shocks) {
   shocks_ = std::move(shocks);
-  right_.assign(shocks_.size(), std::vector<float>(static_cast<std::size_t>(rxinc1::totrow)));
+  right_.resize(shocks_.size());
+  for (std::vector<float>& part : right_) part.assign(static_cast<std::size_t>(rxinc1::totrow), 0);
   left_.row.clear();
   left_.column.clear();
   left_.value.clear();

@@ -19,6 +19,8 @@ class LinearSystem : public EquationSystem {
   /// Forgets the last pass and takes the shocks of the next one. From then on only submatrices of variables
   /// that are endogenous or shocked are asked for (rxinc1::smnd).
   void begin(PassShocks shocks);
+  /// The shocks of a pass that is over, for their room.
+  PassShocks takeBackShocks() { return std::move(shocks_); }
   void receive(int equation, int variable, std::span<const Entry> entries) override;
   void tellReceived() const override;
   /// Takes equations that have been delivered before, or that stood on a file.

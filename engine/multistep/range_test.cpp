@@ -9,6 +9,7 @@
 #include "registry/components.h"
 #include "registry/rxinc1.h"
 #include "setup/options.h"
+#include "statements/storage.h"
 #include "support/assertions.h"
 #include "support/debug_switches.h"
 #include "support/failure.h"
@@ -39,7 +40,7 @@ bool keepsTo(std::string_view comparison, float value, float bound) {
 
 }  // namespace
 
-bool kgcuv(int coefficient, const std::vector<float>& values, Tested which) {
+bool kgcuv(int coefficient, std::span<const float> values, Tested which) {
   Routine here{"KGCUV"};
   const auto tested = static_cast<std::size_t>(which);
   const Kind& kind = kinds[tested];
@@ -72,8 +73,12 @@ bool areInRange(Tested which) {
   for (int c = 1; c <= rxinc1::numcs; ++c) {
     if (rxinc1::csrange(c) != 'y' || (isInitial ? rxinc1::cscalc(c) != 'y' : rxinc1::csiufm(c) != 'y'))
       continue;
-    all &= kgcuv(c, kgcuvtv(Quantity::Coefficient, c, isInitial ? ValueKind::Current : ValueKind::Updated),
-                 which);
+    if (isInitial) {
+      all &= kgcuv(c, kgcuvtv(Quantity::Coefficient, c), which);
+    } else {
+      const View updated = ssutp(c);
+      all &= kgcuv(c, {updated.reals(), static_cast<std::size_t>(updated.count())}, which);
+    }
   }
   return all;
 }

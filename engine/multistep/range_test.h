@@ -2,7 +2,7 @@
 // Ranges that the model declares for its coefficients, and what is told of values outside.
 
 #include <array>
-#include <vector>
+#include <span>
 
 /// Which values are tested.
 enum class Tested {
@@ -17,7 +17,7 @@ inline std::array<int, 3> rangeFailures{};
 
 /// Tests values of a coefficient, if it has a range and the user wants that. False when they are outside and
 /// the user doesn't take that for a mere warning.
-bool kgcuv(int coefficient, const std::vector<float>& values, Tested which);
+bool kgcuv(int coefficient, std::span<const float> values, Tested which);
 
 /// Tests the initial or the updated values of all coefficients.
 bool areInRange(Tested which);

@@ -36,13 +36,12 @@ SolutionParts shortened(const std::vector<ResultVariable>& variables, SolutionPa
   return step;
 }
 
-Solution kgcmpv(const std::vector<ResultVariable>& variables) {
+void kgcmpv(const std::vector<ResultVariable>& variables, Solution& solution) {
   Routine here{"KGCMPV"};
-  Solution solution(static_cast<std::size_t>(componentsOf(variables)));
+  solution.resize(static_cast<std::size_t>(componentsOf(variables)));
   for (const ResultVariable& variable : variables) {
     std::copy_n(ssvtp(variable.number).reals(), variable.components, solution.begin() + variable.start);
   }
-  return solution;
 }
 
 void putIntoVariables(const std::vector<ResultVariable>& variables, const Solution& solution) {

@@ -24,7 +24,7 @@ int componentsOf(const std::vector<ResultVariable>& variables);
 /// The results of a step with only a part of its shock: from the same data they are smaller by as much.
 SolutionParts shortened(const std::vector<ResultVariable>& variables, SolutionParts step, float part);
 
-/// The solution that stands in the arrays of the variables after the backsolves of a pass.
-Solution kgcmpv(const std::vector<ResultVariable>& variables);
+/// Takes the solution that stands in the arrays of the variables after the backsolves of a pass.
+void kgcmpv(const std::vector<ResultVariable>& variables, Solution& solution);
 /// Puts a solution into these arrays, for formulas that read variables.
 void putIntoVariables(const std::vector<ResultVariable>& variables, const Solution& solution);

@@ -29,12 +29,10 @@ constexpr int mostReported = 10;
 template <int Width>
 class Columns {
  public:
-  Columns(const PassSystem& system, const lu::Factors& factors) : s_(system), factors_(factors) {
-    for (auto* list : {&right_, &solution_}) allocation::resize(*list, size());
-    if (s_.settings.refine) {
-      for (auto* list : {&next_, &largest_}) allocation::resize(*list, size());
-    }
-    allocation::resize(left_, size());
+  Columns(const PassSystem& system, const lu::Factors& factors, ColumnRoom& room)
+      : s_(system), factors_(factors), room_(room) {
+    for (auto* list : {&right_, &solution_, &left_, &next_, &largest_, &terms_, &solved_})
+      allocation::resize(*list, size());
     allocation::resize(sum_, size());
   }
 
@@ -149,12 +147,11 @@ class Columns {
   const PassSystem& s_;
   const lu::Factors& factors_;
   int count_ = 0;
-  std::vector<float> right_, solution_;
-  std::vector<float> next_, left_;  ///< the solution being tried, what it leaves of the equations
-  std::vector<float> largest_;      ///< largest value that each component has had
-  std::vector<double> sum_;
-  std::vector<float> terms_,
-      solved_;  ///< of each equation: sum of the sizes of its terms, largest solution in it
+  ColumnRoom& room_;
+  std::vector<float>&right_ = room_.right, &solution_ = room_.solution;
+  std::vector<float>&next_ = room_.next, &left_ = room_.left, &largest_ = room_.largest;
+  std::vector<float>&terms_ = room_.terms, &solved_ = room_.solved;
+  std::vector<double>& sum_ = room_.sum;
 };
 
 template <int Width>
@@ -196,8 +193,8 @@ void Columns<Width>::warnOfChanges(int c, const std::string& label) const {
 template <int Width>
 void Columns<Width>::checkEquations() {
   findLeft(solution_);
-  allocation::assign(terms_, size(), 0.0F);
-  allocation::assign(solved_, size(), 0.0F);
+  std::fill(terms_.begin(), terms_.end(), 0.0F);
+  std::fill(solved_.begin(), solved_.end(), 0.0F);
   const int* row = s_.left.row.data();
   const int* column = s_.left.column.data();
   const float* value = s_.left.value.data();
@@ -253,12 +250,12 @@ int Columns<Width>::warnOfEquations(int c, const std::string& label) const {
 }
 
 template <int Width>
-bool solveAll(const PassSystem& system, const lu::Factors& factors, std::span<const std::span<float>> columns,
-              SolveReport& report) {
+bool solveAll(const PassSystem& system, SolverMemory::Content& memory,
+              std::span<const std::span<float>> columns, SolveReport& report) {
   Routine here{"KGS1C"};
   const float start = ovcpu();
   const bool single = columns.size() == 1;
-  Columns<Width> work(system, factors);
+  Columns<Width> work(system, memory.factors, memory.columns);
   for (std::size_t first = 0; first < columns.size(); first += Width) {
     const auto some = columns.subspan(first, std::min<std::size_t>(Width, columns.size() - first));
     const auto label = [&](int c) {
@@ -291,12 +288,12 @@ bool solveAll(const PassSystem& system, const lu::Factors& factors, std::span<co
 
 }  // namespace
 
-bool solveColumns(const PassSystem& system, const lu::Factors& factors, const RightSides& right,
+bool solveColumns(const PassSystem& system, SolverMemory::Content& memory, const RightSides& right,
                   SolveReport& report) {
   Routine here{"KGS3C"};
   require(!right.empty(), "E-Unexpected number of RH sides");
-  const bool solved = right.size() == 1 ? solveAll<1>(system, factors, right, report)
-                                        : solveAll<lu::together>(system, factors, right, report);
+  const bool solved = right.size() == 1 ? solveAll<1>(system, memory, right, report)
+                                        : solveAll<lu::together>(system, memory, right, report);
   if (solved) say(" (Cumulative solution obtained.)");
   return solved;
 }

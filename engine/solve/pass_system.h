@@ -31,6 +31,17 @@ struct KnownPivots {
   lu::Order order;
 };
 
+/// What the solution of the right-hand sides works with: some of them together, the values of an equation
+/// side by side.
+struct ColumnRoom {
+  std::vector<float> right, solution;
+  std::vector<float> next, left;  ///< the solution being tried, what it leaves of the equations
+  std::vector<float> largest;     ///< largest value that each component has had
+  std::vector<float> terms,
+      solved;  ///< of each equation: sum of the sizes of its terms, largest solution in it
+  std::vector<double> sum;
+};
+
 struct SolverMemory::Content {
   std::shared_ptr<const KnownPivots> first,
       latest;  ///< of the first pass of the run, and of the latest analysis
@@ -43,6 +54,8 @@ struct SolverMemory::Content {
 
   bool fromFile = false;  ///< the latest pivots come from an LU file: they serve on the first pass already
   std::vector<float> rowFactor, columnFactor;  ///< of the last left-hand side, when it was scaled
+
+  ColumnRoom columns;
 
   float size = 0;  ///< of the last solution
   int newtonCorrections = 0;
@@ -65,7 +78,7 @@ void factoriseAfresh(const PassSystem& system, SolverMemory::Content& memory, So
 
 /// Solves all right-hand sides and warns of results and equations that aren't accurate. Solves nothing and
 /// returns false when known pivots have served and don't fit well enough.
-bool solveColumns(const PassSystem& system, const lu::Factors& factors, const RightSides& right,
+bool solveColumns(const PassSystem& system, SolverMemory::Content& memory, const RightSides& right,
                   SolveReport& report);
 
 /// Whether an equation is satisfied badly: its residual against the sum of the absolute values of all its

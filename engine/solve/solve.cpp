@@ -138,9 +138,9 @@ SolveReport kgsim(const LeftSide& left, const RightSides& right, const SolveSett
   reportSystem(system, right);
   factorise(system, memory.content(), report);
   if (!report.singular) reportFactors(system, memory.content().factors, report.reused);
-  if (!report.singular && !solveColumns(system, memory.content().factors, right, report)) {
+  if (!report.singular && !solveColumns(system, memory.content(), right, report)) {
     factoriseAfresh(system, memory.content(), report);
-    if (!report.singular) solveColumns(system, memory.content().factors, right, report);
+    if (!report.singular) solveColumns(system, memory.content(), right, report);
   }
   if (report.singular) return report;
   memory.content().rowFactor = std::move(system.rowFactor);

@@ -25,7 +25,7 @@ class EquationSystem {
 /// The entries of one submatrix while its statement computes them.
 class Entries {
  public:
-  explicit Entries(bool keepZeros) : keepZeros_(keepZeros) {}
+  explicit Entries(bool keepZeros) : keepZeros_(keepZeros) { entries_.clear(); }
   void add(int row, int column, float value) {
     if (value != 0 || keepZeros_) entries_.push_back({row, column, value});
   }
@@ -34,7 +34,7 @@ class Entries {
   std::span<const Entry> all() const { return entries_; }
 
  private:
-  std::vector<Entry> entries_;
+  static inline std::vector<Entry> entries_;  ///< all submatrices use the same room
   bool keepZeros_;
 };
 

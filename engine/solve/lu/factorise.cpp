@@ -14,7 +14,7 @@ namespace {
 
 class Work {
  public:
-  Work(Factors& factors, Outcome& outcome) : f_(factors), outcome_(outcome) {
+  Work(Factors& factors, Outcome& outcome) : f_(factors), outcome_(outcome), column_(factors.work) {
     allocation::assign(column_, factors.size, 0.0F);
   }
 
@@ -100,7 +100,7 @@ class Work {
 
   Factors& f_;
   Outcome& outcome_;
-  std::vector<float> column_;
+  std::vector<float>& column_;
 };
 
 }  // namespace

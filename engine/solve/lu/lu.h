@@ -79,6 +79,8 @@ struct Factors {
   std::vector<float> full;  ///< the full matrices by columns, factorised in place
   std::vector<int> swap;    ///< row exchanged with each row of a full matrix, counted within it
 
+  mutable std::vector<float> work;  ///< room for one column, or for the right-hand sides of a solution
+
   std::int64_t entries() const;  ///< of all factors
 };
 

@@ -140,7 +140,7 @@ template <int Width>
 void solve(const Factors& factors, float* values, bool transposed) {
   const std::vector<int>& from = transposed ? factors.order.column : factors.order.row;
   const std::vector<int>& to = transposed ? factors.order.row : factors.order.column;
-  std::vector<float> x;
+  std::vector<float>& x = factors.work;
   allocation::resize(x, std::int64_t{factors.size} * Width);
   for (std::size_t p = 0; p < from.size(); ++p)
     std::copy_n(values + std::int64_t{from[p]} * Width, Width, &x[p * Width]);
