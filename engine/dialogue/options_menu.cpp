@@ -95,7 +95,7 @@ constexpr Option options[] = {
     {"nsm", "simulation", "no", "yes", "Not doing simulation", "Doing simulation"},
     {"nwe", "NWE", "yes", "no", "Warnings will not be given re how well equations are solved",
      "Warnings will be given re how well equations are solved"},
-    {"m28", "M28", "yes", "no", "The MA28 routines are the MA48 routines in this program",
+    {"m28", "M28", "yes", "no", "Will use MA28 routines to solve equations",
      "Will use MA48 routines to solve equations"},
     {"sui", "SUI", "yes", "no", "Saving updated values of data initialised via formula(initial)s",
      "Not saving updated values of data initialised via formula(initial)s"},

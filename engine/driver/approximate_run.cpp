@@ -94,8 +94,10 @@ bool Simulation::solveApproximately(Calculation& calculation, ApproximateSteps& 
   noteStates();
   const DataVersion before = currentData();
   if (kgpf1.pass == 1) complementarities_->begin(start = before);
+  kgpf1.isComparable = steps.isLikeTheLast();
   const std::optional<SolutionParts> solved =
       solve(pass, shocksOfStep({kgpf1.done + kgpf1.length * steps.done(), kgpf1.length * steps.length()}));
+  kgpf1.isComparable = true;
   if (!solved) return false;
   if (isAltered()) steps.goToEnd();
   SolutionParts step = *solved;

@@ -9,6 +9,7 @@
 #include "plan/pass_plan.h"
 #include "results/closure_analysis.h"
 #include "results/shock_check.h"
+#include "solve/store_report.h"
 #include "statements/storage.h"
 #include "support/clock.h"
 #include "support/failure.h"
@@ -41,7 +42,16 @@ void Simulation::showClosure() {
   fail("E-Solution contains closure and zero endogenous values");
 }
 
+/// All is solved: the results are written without what the solver holds.
+void Simulation::giveSolverMemoryBack() {
+  kgtmem(MemoryReport::Now, storeUse(solverMemory_));
+  say(" [This is probably the most memory that will be used in this run.]\n");
+  solverMemory_.release();
+  say("[Deallocated MMNZ memory before KGCMST call (KGRXBS1).]");
+}
+
 void Simulation::writeResults() {
+  giveSolverMemoryBack();
   takeExactShocks(variables_, results_.front());
   if (kgpf1.subintervals > 1) accuracy_->kgwoas();
   if (options.levelsResults) kgfnlv(variables_, results_.front(), levels_);
@@ -96,6 +106,7 @@ void Simulation::runReports() {
 }
 
 void Simulation::tellWarnings() const {
+  if (options.simulation) tellStoreNeeds(storeUse(solverMemory_));
   if (accuracy_) accuracy_->kgwmve();
   kgerwa();
   if (!options.simulation) return;

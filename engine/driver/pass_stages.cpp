@@ -18,6 +18,7 @@
 #include "plan/pass_plan.h"
 #include "registry/rxinc1.h"
 #include "solve/lu_file.h"
+#include "solve/store_report.h"
 #include "statements/storage.h"
 #include "support/clock.h"
 #include "support/debug_switches.h"
@@ -152,6 +153,8 @@ void Simulation::equations(Pass& pass, PassShocks shocks) {
   if (isWhole) deliver(pass, whole);
   if (keeps) kgoreq(files_.equations, whole);
   if (!options.simulation) return;
+  options.solving.keepsEquations = keeps;
+  const StageTimer timer(options.solving.reportTimes && keeps, "organising equations");
   system_.begin(std::move(shocks));
   if (takes) whole = rdeq4(files_.oldEquations);
   if (isWhole || takes) {
@@ -185,7 +188,10 @@ std::optional<SolutionParts> Simulation::solve(Pass& pass, PassShocks shocks) {
       say("\n (Will redo this subinterval to try to avoid this singularity.)\n");
       return {};
     }
-    if (kgpf1.isFirstPass()) saveLuFile();
+    if (kgpf1.isFirstPass()) {
+      saveLuFile();
+      kgtmem(MemoryReport::Now, storeUse(solverMemory_));
+    }
   }
   if (kgpf1.calculation == 1 && kgpf1.pass == 1 && kgpf1.correction == 0)
     ovrelaps("Elapsed time to do up to first solve (this subinterval) is", subintervalStart_);

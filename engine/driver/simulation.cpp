@@ -17,6 +17,7 @@
 #include "registry/rxcomp.h"
 #include "registry/rxinc1.h"
 #include "results/shock_check.h"
+#include "solve/store_report.h"
 #include "statements/storage.h"
 #include "support/debug_switches.h"
 #include "support/early_checks.h"
@@ -69,6 +70,7 @@ void Simulation::preliminaryPass() {
   ssaluc();
   variables_ = resultVariables();
   runEarlyChecks();
+  kgtmem(MemoryReport::Estimate, storeUse(solverMemory_));
 }
 
 /// All that a run does without solving anything.

@@ -51,6 +51,7 @@ class Simulation {
 
   // What the simulation leaves behind:
   [[noreturn]] void showClosure();
+  void giveSolverMemoryBack();
   void writeResults();
   void writeSolutionFile();
   void runReports();

@@ -58,6 +58,7 @@ void LinearSystem::place(int row, int column, float value) {
 }
 
 void LinearSystem::receive(int equation, int variable, std::span<const Entry> entries) {
+  refuseTooManyEntries(left_.value.all().size() + entries.size(), "on the LHS.");
   const int rows = rxinc1::rowbf(equation), columns = rxinc1::colbf(variable);
   newLeft_ = newShocked_ = 0;
   for (const Entry& entry : entries) place(rows + entry.row, columns + entry.column, entry.value);

@@ -9,11 +9,20 @@
 #include "support/manual/references.h"
 #include "support/messages.h"
 
+void refuseTooManyEntries(std::size_t entries, std::string_view where) {
+  if (entries <= equations::mostEntries) return;
+  say("\n %% It seems that there are more than {} nonzeros {}\n   At present Orvane does not allow this.",
+      equations::mostEntries, where);
+  ovmanref::manreftt("ovd9.4.1.1");
+  fail("E-MMNZ too large");
+}
+
 void WholeMatrix::reserve(std::size_t entries) {
   entries_.reserve(entries);
 }
 
 void WholeMatrix::receive(int equation, int variable, std::span<const Entry> entries) {
+  refuseTooManyEntries(entries_.size() + entries.size(), "in the Equations Matrix.");
   const int rows = rxinc1::rowbf(equation), columns = rxinc1::colbf(variable);
   for (const Entry& entry : entries) add(rows + entry.row, columns + entry.column, entry.value);
   received_ = entries.size();

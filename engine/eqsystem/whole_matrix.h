@@ -2,6 +2,8 @@
 // The linearised equations of a pass with the columns of all variables, whatever the closure. An Equations
 // file holds them so; LinearSystem::take() applies a closure to them.
 
+#include <limits>
+#include <string_view>
 #include <vector>
 
 #include "statements/submatrix.h"
@@ -21,6 +23,12 @@ class WholeMatrix : public EquationSystem {
   std::vector<Entry> entries_;
   std::size_t received_ = 0;  ///< entries of the last submatrix
 };
+
+namespace equations {
+inline std::size_t mostEntries = std::numeric_limits<int>::max();  ///< tests lower it
+}
+/// Ends the run when a matrix gets more entries than can be counted.
+void refuseTooManyEntries(std::size_t entries, std::string_view where);
 
 /// Tells of equations that hold nothing, or only zeros, and of variables that no equation holds. True when an
 /// equation holds nothing: then no closure can be solved.

@@ -26,6 +26,7 @@ bool ApproximateSteps::next() {
   done_ = reachesEnd() ? 1 : done_ + length_;
   if (done_ == 1) return false;
   isRedone_ = false;
+  last_ = length_;
   length_ = solved_ = done_ + usual_ >= almostWhole ? 1 - done_ : usual_;
   if (done_ > 0) {
     say("\n Have completed {} of the approximate run so far.\n"
@@ -40,6 +41,10 @@ bool ApproximateSteps::reachesEnd() const {
   return done_ + length_ >= almostWhole;
 }
 
+bool ApproximateSteps::isLikeTheLast() const {
+  return !hasChanged_ && last_ <= length_ * 1.0001 && last_ >= length_ * 0.9999;
+}
+
 void ApproximateSteps::goToEnd() {
   length_ = solved_ = 1 - done_;
   isRedone_ = true;
@@ -47,6 +52,7 @@ void ApproximateSteps::goToEnd() {
 
 bool ApproximateSteps::kgcprs(const StateChanges& changes) {
   const ComplementarityOptions& options = setup::options.complementarities;
+  hasChanged_ = changes.number > 0;
   if (isRedone_) {
     if (changes.number > 0 || length_ >= solved_ || debugs<187>()) return false;
     say("\n No state change when redoing this step.\n"

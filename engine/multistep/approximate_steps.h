@@ -20,11 +20,16 @@ class ApproximateSteps {
   /// Whether the step has to be done again with another length, after what happened in it.
   bool kgcprs(const StateChanges& changes);
 
+  /// Whether the step is as long as the one before it, in which no state changed: then results that vary much tell
+  /// something.
+  bool isLikeTheLast() const;
+
   double done() const { return done_; }              ///< part of the subinterval before this step
   double length() const { return length_; }          ///< and in it
   double part() const { return length_ / solved_; }  ///< of the step as it was solved
 
  private:
   double usual_, done_ = 0, length_ = 0, solved_ = 0;
-  bool isRedone_ = false;
+  double last_ = 0;  ///< length of the step before
+  bool isRedone_ = false, hasChanged_ = false;
 };

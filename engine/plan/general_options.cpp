@@ -33,14 +33,7 @@ using Modify = SolveSettings::Modify;
 constexpr float unlimited = std::numeric_limits<float>::max();
 
 /// Statements that this program understands but has no use for: it does the same with and without them.
-constexpr std::string_view needless[] = {"Auxiliary files",
-                                         "M28",
-                                         "randomize",
-                                         "share_memory",
-                                         "ma48",
-                                         "start with",
-                                         "pivots",
-                                         "slc system_coefficients",
+constexpr std::string_view needless[] = {"Auxiliary files", "randomize", "pivots", "slc system_coefficients",
                                          "CVL system_coefficients"};
 
 void passOverNeedless() {
@@ -48,6 +41,60 @@ void passOverNeedless() {
     while (const Instruction* statement = cmgnck(phrase))
       say(" (The {} makes no difference in this program.)", nameOf(*statement));
   }
+}
+
+/// To share memory between the solver and the data makes no difference, but it can't be both wanted and not.
+void readSharedMemory() {
+  bool wanted = false, unwanted = false;
+  while (const Instruction* const statement = cmgnck("share_memory")) {
+    const std::string& word = statement->word(2) == "=" ? statement->word(3) : statement->word(2);
+    wanted = wanted || sameName(word, "yes");
+    unwanted = unwanted || sameName(word, "no");
+    say(" (The {} makes no difference in this program.)", nameOf(*statement));
+  }
+  if (!wanted || !unwanted) return;
+  say("%% Statements \"share_memory yes ;\" and \"share_memory no ;\" not both allowed.");
+  fail("E-Problem with share_memory statements");
+}
+
+/// The first size of the room that pivots are chosen in, in the three parts that users know.
+void kgsnz() {
+  Routine here{"KGSNZ"};
+  SolveSettings& solving = options.solving;
+  int columns = takeInteger("start with MMNZ2 =").value_or(-1),
+      values = takeInteger("start with MMNZ1 =").value_or(-1),
+      rows = takeInteger("start with MMNZ =").value_or(-1);
+  if (const Instruction* const statement = cmgnck("start with")) {
+    cmsep(*statement, 3);
+    say("\n Unexpected statement.");
+    fail("E-Unexpected \"start with\" statement");
+  }
+  if (std::max({columns, values, rows}) < 0) return;
+  const int common = std::max(rows, values);
+  if (solving.plain) {
+    if (columns >= 0) {
+      say("\n(Ignoring \"start with mmnz2\" statement since are using original MA48 routines.)");
+    }
+    columns = common;
+  }
+  if (columns < 0) columns = solving.older || rows < 0 ? common : rows;
+  rows = solving.older && rows >= 0 ? rows : common;
+  values = solving.older ? std::max(common, columns) : common;
+  if (solving.older) columns = values;
+  say("\n (Starting with MMNZ={}, MMNZ1={}, MMNZ2={}.)", rows, values, columns);
+  solving.room.start = std::max({1, rows, values, columns});
+}
+
+void refuseOlderTranspose() {
+  if (!options.solving.older || !options.solving.transpose) return;
+  say("\n %% Sorry. You cannot LU decompose the tranpose of the LHS Matrix\n   when using the MA28 routines.");
+  fail("E-Cannot LU decomp tranpose if using MA28");
+}
+
+void readLikeServants() {
+  const std::optional<int> like = takeInteger("likeserv =");
+  options.solving.likeServant1 = like == 1;
+  options.solving.likeServant2 = like == 2;
 }
 
 void refuseRetired() {
@@ -168,6 +215,8 @@ const Option generalOptions[] = {
            "\"Identical\" row messages will be shown in displays"},
     Switch{"NEL", &textLayout.elementNames, false, "No element labels will be written on text files",
            "Element labels will be written on text files"},
+    Switch{"M28", &options.solving.older, true, "Using MA28 routines (rather than MA48)",
+           "Using MA48 routines (rather than MA28)"},
     Switch{"NWT", &options.newton.corrections, true, "Using Newtons method", "Not using Newtons method"},
     Switch{"SUI", &options.saveUpdatedInitial, true, "Saving updated formula(initial) data",
            "Not saving updated formula(initial) data"},
@@ -207,8 +256,27 @@ const Option generalOptions[] = {
     Switch{"structurally singular solve modified equations", &options.solvesSingular, true,
            "Will solve modified equations if structurally singular",
            "Will not solve modified equations if structurally singular"},
+    readSharedMemory,
     Switch{"Markowitz pivots in MA48", &options.solving.markowitz, true,
            "Will select Markowitz pivots in MA48", "Will not select Markowitz pivots in MA48"},
+    Switch{"ma48 use_original", &options.solving.plain, true, "Will use original version of MA48 routines",
+           "Will not use original version of MA48 routines"},
+    OneOf{"ma48 compress =",
+          "yfn",
+          [](char c) {
+            options.solving.room.packing = c == 'y'   ? lu::Packing::Always
+                                           : c == 'f' ? lu::Packing::Few
+                                                      : lu::Packing::Never;
+          },
+          {"(Will do compressions in MA48A.)", "(Will do only a FEW compressions in MA48A.)",
+           "(Will NOT do compressions in MA48A.)"}},
+    OneOf{"ma48 increase_mmnz =",
+          "smfv",
+          [](char c) {
+            options.solving.room.growth = c == 's' ? 1 : c == 'm' ? 1.1F : c == 'f' ? 1.25F : 1.5F;
+          },
+          {"(Will increase MMNZ slowly in MA48.)", "(Will increase MMNZ at a medium rate in MA48.)",
+           "(Will increase MMNZ fast in MA48.)", "(Will increase MMNZ very fast in MA48.)"}},
     Switch{"LU decompose transpose", &options.solving.transpose, true,
            "Will LU decompose transpose of LHS Matrix",
            "Will LU decompose the usual LHS Matrix (not its transpose)"},
@@ -244,6 +312,9 @@ const Option generalOptions[] = {
           [](char c) { options.servants = c == 'n' ? 0 : c - '0'; },
           {"\n (Will not be a master program.)", "\n (Will be a master program with 1 servants.)",
            "\n (Will be a master program with 2 servants.)"}},
+    readLikeServants,
+    refuseOlderTranspose,
+    kgsnz,
     passOverNeedless,
 };
 

@@ -45,7 +45,7 @@ constexpr Key keys[] = {
     {"csifludexsi", Value::Whole, "csifludexsi = {} ;", " [CSIFLUDEXSI set to {} (command line)]"},
     {"csiflud", Value::Pair, "csiflud = {} ;", " [CSIFLUD set to KSINT={}, KMSTSL={} (command line)]"},
     {"tr", Value::None, "LU decompose transpose = yes ;", "[Will LU decompose transpose (command line)]"},
-    {"m28", Value::None, "M28 = yes ;", ""},
+    {"m28", Value::None, "M28 = yes ;", "[Will use MA28 (command line)]"},
     {"nosim", Value::None, "simulation = no ;", "[Not doing a simulation (command line)]"},
     {"nps", Value::None, "postsim = no ;", "[Postsim processing suppressed (from command line)]"},
     {"udc", Value::None, "UDC file = yes ;", "[Will produce UDC file (command line).]"},

@@ -158,7 +158,7 @@ inline constexpr StatementForm statementForms[] = {
      "Displays every row; else a note stands for rows that are the same as the one before."},
     {"NEL = yes|NO ;", "Leaves the names of elements out of text files."},
     {"NSE = yes|NO ;", "No longer available: a run that has it ends."},
-    {"M28 = yes|NO ;", "Makes no difference: there is one solver."},
+    {"M28 = yes|NO ;", "Solves by the older method, which looks for pivots row by row; it takes longer."},
     {"NAS = yes|NO ;", "Leaves out the assertions."},
     {"NWT = yes|NO ;", "Corrects Euler's method by Newton's."},
     {"SUI = yes|NO ;", "Keeps the updated values of data that the model itself made at first."},
@@ -166,13 +166,17 @@ inline constexpr StatementForm statementForms[] = {
     {"Harwell parameter = * ;",
      "How small a pivot may be beside the rest of its column: from 0.01 (fast) to 1 (safe); 0.1"
      " if nothing is said."},
-    {"start with * = * ;", "Makes no difference: the room for the equations grows by itself."},
+    {"start with * = * ;",
+     "start with MMNZ = * ; gives the search for pivots so much room at first, in entries. The LOG file recommends a "
+     "size; without the statement the room grows as it is needed."},
     {"structurally singular solve modified equations = yes|NO ;",
      "Alters a system that can't be solved until it can, to find out what is wrong with it."},
     {"share_memory ... ;", "Makes no difference."},
     {"Markowitz pivots in MA48 = yes|NO ;", "Searches longer for pivots that keep the factors small."},
     {"ma48 use_original|compress|increase_mmnz = yes|no|few|slow|medium|fast|veryfast ;",
-     "Makes no difference: the factors get the room that they need."},
+     "ma48 compress = yes|few|no ; says whether the room for pivots is packed before it grows, ma48 "
+     "increase_mmnz = slow|medium|fast|veryfast ; by how much it grows, ma48 use_original = yes ; keeps pivots only "
+     "where their blocks stay as they are."},
     {"LU decompose transpose = yes|NO ;", "Factorises the transposed system."},
     {"pivots ... ;",
      "pivots modify MA48 = no|above|yes ; says which new entries old pivots may take in, pivots"

@@ -14,6 +14,7 @@
 #include "support/failure.h"
 #include "support/manual/references.h"
 #include "support/messages.h"
+#include "support/run_position.h"
 
 bool badlySatisfied(double residual, double terms) {
   if (terms >= 1) return residual >= terms / 50;
@@ -24,6 +25,7 @@ bool badlySatisfied(double residual, double terms) {
 namespace {
 
 constexpr int mostReported = 10;
+constexpr int mostOlderRefinements = 16;
 
 /// Up to Width right-hand sides at once; the values of an equation stand together.
 template <int Width>
@@ -80,7 +82,7 @@ class Columns {
   /// Solves in place. The factors are those of the scaled equations.
   void useFactors(std::vector<float>& values) const {
     multiply(values, s_.rowFactor);
-    lu::solve<Width>(factors_, values.data(), s_.settings.transpose);
+    lu::solve<Width>(factors_, values.data(), s_.transposed());
     multiply(values, s_.columnFactor);
   }
 
@@ -141,7 +143,8 @@ class Columns {
     }
     last.sum = sum;
     last.largest = largest;
-    last.done = largest == 0 || last.accepted == s_.settings.refinements;
+    last.done =
+        largest == 0 || last.accepted == (s_.settings.older ? mostOlderRefinements : s_.settings.refinements);
   }
 
   const PassSystem& s_;
@@ -294,6 +297,11 @@ bool solveColumns(const PassSystem& system, SolverMemory::Content& memory, const
   require(!right.empty(), "E-Unexpected number of RH sides");
   const bool solved = right.size() == 1 ? solveAll<1>(system, memory, right, report)
                                         : solveAll<lu::together>(system, memory, right, report);
-  if (solved) say(" (Cumulative solution obtained.)");
-  return solved;
+  if (!solved) return false;
+  say(" (Cumulative solution obtained.)");
+  if (kgpf1.solution() == 1 && kgpf1.calculation == 1) {  // the others begin with a part of it
+    if (kgpf1.calculations > 1) say(" (Second cumulative solution obtained.)");
+    if (kgpf1.calculations > 2) say(" (Third cumulative solution obtained.)");
+  }
+  return true;
 }

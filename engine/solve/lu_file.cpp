@@ -1,31 +1,48 @@
 // The part of an LU file that the solver writes. For N rows, NB diagonal blocks and NE entries of the
 // left-hand side it holds the threshold (UVAL), the factors by which equations and variables were scaled if
 // they were (RSCL, CSCL), and the matrix in pivot order (MA48 values, IR48 rows as pivot positions): column
-// by column first what stands inside the diagonal blocks, then what stands above them. The keep array (IK48)
-// tells the rest:
+// by column first what stands inside the diagonal blocks, then what stands above them. Behind the NE entries
+// follow the factors of the blocks that aren't triangular, with rows counted from the block's first:
+//
+// - two words: 0 and, in IR48, the number m of rows of the full matrix
+// - of each column its part of U, each value divided by the pivot of its row, with the sign changed; then,
+// unless
+//   it belongs to the full matrix, 1 / pivot and its part of L times the pivot
+// - the full matrix by columns; in IR48 its m rows and the m rows exchanged with them
+//
+// The keep array (IK48) tells where all that is:
 //
 // - N words: pivot position of each row
 // - N words: column at each pivot position
-// - 2N words that aren't needed: the factors follow from the rest
+// - N words each: where the lower and where the upper part of a column ends, from the beginning of the
+// factors of its
+//   block; 0 in triangular blocks
 // - N + 1 words: where each column's part inside its diagonal block begins, and the end
 // - N + 1 words: the same for the part above the block
 // - 3 NB words: of each block its size, its pivots eliminated one by one (minus its size if it is
-//   triangular), and 0, but for the first block the number of blocks
+//   triangular), and where its factors begin behind the entries; but for the first block the number of blocks
 //
-// In the bare layout MA48 is followed by the number of values, the values, the rows and the keep array, and
-// SCAL by the factors for scaling.
+// The older method keeps rows instead (AE28 values, IC28 columns as pivot positions): first the parts outside
+// the diagonal blocks, then from the place that MA28 tells the factors of each row, its part of L with the
+// sign changed, the pivot and its part of U. IK28 holds five times N words: lengths of the factors, rows
+// (negative at the end of a block but the last) and columns in pivot order, lengths of the parts of L and of
+// those outside the blocks.
 //
-// Earlier programs let the factors follow the NE entries; they aren't needed either. What is read is checked
-// before it is used.
+// In the bare layout MA48 is followed by the number of values, the values, the rows and the keep array, MA28
+// by its first word and the same of the older method, and SCAL by the factors for scaling.
+//
+// What is read is checked before it is used. The factors are worked out anew.
 
 #include "solve/lu_file.h"
 
 #include <algorithm>
 #include <cstdlib>
+#include <limits>
 #include <utility>
 
 #include "harfile/record_file.h"
 #include "solve/pass_system.h"
+#include "solve/positions.h"
 #include "support/failure.h"
 #include "support/files.h"
 #include "support/messages.h"
@@ -35,10 +52,44 @@ namespace {
 struct StoredPivots {
   std::vector<int> keep, rows;
   std::vector<float> values;
+
+  void add(int row, float value) {
+    rows.push_back(row);
+    values.push_back(value);
+  }
 };
 
 std::size_t keepLength(std::size_t size, std::size_t blocks) {
   return 6 * size + 3 * blocks + 2;
+}
+
+/// Appends the factors of a block; lowerEnd and upperEnd are words for each of its columns.
+void storeFactors(const lu::Factors& f, const lu::Block& block, StoredPivots& stored, int* lowerEnd,
+                  int* upperEnd) {
+  const std::size_t begin = stored.rows.size();
+  const auto words = [&] { return static_cast<int>(stored.rows.size() - begin); };
+  const auto within = [&](int row) { return row - block.first + 1; };
+  const int rest = block.rest(), sparseEnd = block.first + block.sparse;
+  stored.add(0, 0);
+  stored.add(rest, 0);
+  for (int p = block.first; p < block.end(); ++p) {
+    for (std::int64_t k = f.upperStart[p]; k < f.upperStart[p + 1]; ++k)
+      stored.add(within(f.upperRow[k]), -f.upper[k] * f.inverse[f.upperRow[k]]);
+    *upperEnd++ = words();
+    if (p < sparseEnd) {
+      stored.add(within(p), f.inverse[p]);
+      for (std::int64_t k = f.lowerStart[p]; k < f.lowerStart[p + 1]; ++k)
+        stored.add(within(f.lowerRow[k]), f.lower[k] / f.inverse[p]);
+    }
+    *lowerEnd++ = words();
+  }
+  const std::int64_t cells = std::int64_t{rest} * rest;
+  for (std::int64_t k = 0; k < std::max<std::int64_t>(cells, 2 * rest); ++k) {
+    const int row = k < rest       ? within(sparseEnd) + static_cast<int>(k)
+                    : k < 2 * rest ? f.swap[sparseEnd + k - rest] + 1
+                                   : 0;
+    stored.add(row, k < cells ? f.full[block.full + k] : 0);
+  }
 }
 
 StoredPivots store(const lu::Factors& factors) {
@@ -66,13 +117,53 @@ StoredPivots store(const lu::Factors& factors) {
     }
     begin[n] = next();
   }
+  const std::size_t entries = stored.rows.size();
   int* word = keep + 6 * n + 2;
   for (const lu::Block& block : order.blocks) {
     *word++ = block.size;
     *word++ = block.triangular ? -block.size : block.sparse;
-    *word++ = 0;
+    *word++ = static_cast<int>(stored.rows.size() - entries) + 1;
+    if (!block.triangular)
+      storeFactors(factors, block, stored, keep + 2 * n + block.first, keep + 3 * n + block.first);
   }
+  require(stored.rows.size() <= std::numeric_limits<int>::max(), "E-LUNZ,DimA,DimIRN error");
   keep[6 * n + 4] = static_cast<int>(order.blocks.size());
+  return stored;
+}
+
+/// The factors row by row, as the older method has them: those of a matrix by rows are those of its transpose
+/// by columns. `first` tells where they begin.
+StoredPivots storeOlder(const lu::Factors& f, int& first) {
+  StoredPivots stored;
+  const auto n = static_cast<std::size_t>(f.size);
+  stored.keep.assign(5 * n, 0);
+  int* const lengths = stored.keep.data();
+  int* const rows = lengths + n;
+  int* const columns = rows + n;
+  int* const lower = columns + n;
+  int* const outside = lower + n;
+  for (std::size_t p = 0; p < n; ++p) {
+    for (int k = f.above[p]; k < f.start[p + 1]; ++k) stored.add(f.row[k] + 1, f.value[k]);
+    outside[p] = f.start[p + 1] - f.above[p];
+    rows[p] = f.order.column[p] + 1;
+    columns[p] = f.order.row[p] + 1;
+  }
+  first = static_cast<int>(stored.rows.size()) + 1;
+  for (const lu::Block& block : f.order.blocks) {
+    for (int p = block.first; p < block.end(); ++p) {
+      const std::size_t begin = stored.rows.size();
+      for (std::int64_t k = f.upperStart[p]; k < f.upperStart[p + 1]; ++k)
+        stored.add(f.upperRow[k] + 1, -f.upper[k] * f.inverse[f.upperRow[k]]);
+      lower[p] = static_cast<int>(stored.rows.size() - begin);
+      stored.add(p + 1, 1 / f.inverse[p]);
+      for (std::int64_t k = f.lowerStart[p]; k < f.lowerStart[p + 1]; ++k)
+        stored.add(f.lowerRow[k] + 1, f.lower[k] / f.inverse[p]);
+      lengths[p] = static_cast<int>(stored.rows.size() - begin);
+      const bool endsBlock = block.triangular || p + 1 == block.end();
+      if (endsBlock && p + 1 < f.size) rows[p] = -rows[p];
+    }
+  }
+  require(stored.rows.size() <= std::numeric_limits<int>::max(), "E-LUNZ,DimA,DimICN error");
   return stored;
 }
 
@@ -171,6 +262,52 @@ std::shared_ptr<const KnownPivots> restore(const std::vector<int>& keep, const s
   return std::make_shared<const KnownPivots>(KnownPivots{patternOf(order, rows, inside, above), order});
 }
 
+/// The same of the older method, whose file tells the order of pivots but not the positions of the left-hand
+/// side.
+std::shared_ptr<const KnownPivots> restoreOlder(std::vector<int> keep, const LeftSide& left,
+                                                const SolveSettings& solving,
+                                                const std::filesystem::path& file) {
+  const auto n = static_cast<std::size_t>(left.size);
+  const auto check = [&](bool holds) {
+    if (!holds) failDamaged(file, "E-NIKeep1Read error");
+  };
+  check(keep.size() == 5 * n);
+  int* const rows = keep.data() + n;
+  auto pivots = std::make_shared<KnownPivots>();
+  std::vector<lu::Block>& blocks = pivots->order.blocks;
+  for (int p = 0, first = 0; p < left.size; ++p) {
+    const bool endsBlock = rows[p] < 0 || p + 1 == left.size;
+    check(rows[p] > std::numeric_limits<int>::min());
+    rows[p] = std::abs(rows[p]);
+    if (!endsBlock) continue;
+    lu::Block block;
+    block.first = first;
+    block.size = block.sparse = p + 1 - first;
+    block.triangular = block.size == 1;
+    first = p + 1;
+    if (block.triangular && !blocks.empty() && blocks.back().triangular) {
+      blocks.back().sparse = ++blocks.back().size;
+    } else {
+      blocks.push_back(block);
+    }
+  }
+  check(isOrder(rows, left.size) && isOrder(rows + n, left.size));
+  for (std::size_t p = 0; p < n; ++p) {
+    pivots->order.column.push_back(rows[p] - 1);
+    pivots->order.row.push_back(rows[n + p] - 1);
+  }
+  const SystemNames nobody;
+  lu::Matrix matrix = sortByColumn({left, solving, nobody, {}, {}, {}}).matrix;
+  if (!suits(matrix, pivots->order)) {
+    say("\n %% Cannot use this LU file since it belongs to other equations.");
+    oviefn("LU file is", file);
+    fail("E-LHSNZ mismatch on LU file");
+  }
+  matrix.value = {};
+  pivots->pattern = std::move(matrix);
+  return pivots;
+}
+
 /// The threshold that the pivots had to reach.
 float uxusp(har::Reader& file) {
   Routine here{"UXUSP"};
@@ -207,47 +344,72 @@ void uxwlu(har::Writer& file, const SolverMemory& memory, const SolveSettings& s
   Routine here{"UXWLU"};
   const SolverMemory::Content& known = memory.content();
   require(known.latest != nullptr && known.laidOut == known.latest, "E-LUNZ,DimA,DimIRN error");
-  const StoredPivots stored = store(known.factors);
+  int first = 0;
+  const StoredPivots stored = solving.older ? storeOlder(known.factors, first) : store(known.factors);
   writeThreshold(file, solving.threshold);
   if (file.layout() == har::Layout::Bare) {
-    file.bare("MA48")
-        .record(RecordWriter().integer(std::ssize(stored.values)))
+    file.bare(solving.older ? "MA28" : "MA48")
+        .record(RecordWriter().integer(solving.older ? first : std::ssize(stored.values)))
         .list(stored.values)
         .list(stored.rows)
         .list(stored.keep);
     if (solving.scale) file.bare("SCAL").list(known.rowFactor).list(known.columnFactor);
     return;
   }
-  file.matrix("MA48", "A array - entries", stored.values);
-  file.integers("IR48", "IRN array - row positions", stored.rows);
-  file.integers("IK48", "IKEEP1 array", stored.keep);
+  if (solving.older) {
+    file.integers("MA28", "IDISP(1,2)", {first, static_cast<int>(stored.rows.size())});
+    file.matrix("AE28", "A array - entries", stored.values);
+    file.integers("IC28", "ICN array - column positions", stored.rows);
+    file.integers("IK28", "IKEEP1 array", stored.keep);
+  } else {
+    file.matrix("MA48", "A array - entries", stored.values);
+    file.integers("IR48", "IRN array - row positions", stored.rows);
+    file.integers("IK48", "IKEEP1 array", stored.keep);
+  }
   if (!solving.scale) return;
   file.matrix("RSCL", "RSCAL array - row scaling values", known.rowFactor);
   file.matrix("CSCL", "CSCAL array - column scaling values", known.columnFactor);
 }
 
+namespace {
+
+/// Pivots of one method are no use to the other.
+void refuseOtherMethod(const har::Reader& file, bool older) {
+  const bool isOlder = !file.has("MA48");
+  if (isOlder && !file.has("MA28")) failDamaged(file.path(), "E-LU file problem");
+  if (isOlder == older) return;
+  if (older) {
+    say(" %% Old LU file comes from MA48. So please remove\n \"M28 = yes ;\" from your Command file and rerun this.");
+    fail("E-LU from MA48 but asked to use MA28");
+  }
+  say(" %% Old LU file comes from MA28. So please add\n \"M28 = yes ;\" to your Command file and rerun this.");
+  fail("E-LU from MA28 but asked to use MA48");
+}
+
+}  // namespace
+
 SolverMemory uxrlu(har::Reader& file, const LeftSide& left, SolveSettings& solving) {
   Routine here{"UXRLU"};
+  refuseOtherMethod(file, solving.older);
   solving.threshold = uxusp(file);
   followScaling(file, solving);
   SolverMemory memory;
-  if (file.has("MA28")) {
-    say("\n (This LU file comes from MA28 and only tells the closure here.\n  Will calculate the LU "
-        "decomposition from scratch.)");
-    return memory;
-  }
-  if (!file.has("MA48")) failDamaged(file.path(), "E-LU file problem");
   SolverMemory::Content& known = memory.content();
+  std::vector<int> rows, keep;
   if (file.layout() == har::Layout::Bare) {
-    har::BareReader records = file.bare("MA48");
-    records.record();  // how many entries
+    har::BareReader records = file.bare(solving.older ? "MA28" : "MA48");
+    records.record();  // how many entries, or where the factors begin
     records.reals();
-    const std::vector<int> rows = records.integers(), keep = records.integers();
-    known.latest = restore(keep, rows, left, file.path());
+    rows = records.integers();
+    keep = records.integers();
   } else {
-    known.latest = restore(file.integers("IK48").values, file.integers("IR48").values, left, file.path());
+    if (!solving.older) rows = file.integers("IR48").values;
+    keep = file.integers(solving.older ? "IK28" : "IK48").values;
   }
+  known.latest = solving.older ? restoreOlder(std::move(keep), left, solving, file.path())
+                               : restore(keep, rows, left, file.path());
   known.fromFile = true;
   say("\n  (Old LU decomposition read.)");
+  if (solving.scale) say("  (Equations are scaled.)");
   return memory;
 }

@@ -18,6 +18,8 @@ struct PassSystem {
   std::vector<float> scaledValue;  ///< empty without scaling, as are the factors
   std::vector<float> rowFactor, columnFactor;
 
+  /// The older method looks for pivots row by row: it factorises the transpose.
+  bool transposed() const { return settings.transpose || settings.older; }
   int size() const { return left.size; }
   int entries() const { return left.value.size(); }
   const float* valueToFactorise() const {
@@ -56,10 +58,18 @@ struct SolverMemory::Content {
   std::vector<float> rowFactor, columnFactor;  ///< of the last left-hand side, when it was scaled
 
   ColumnRoom columns;
+  int weakest = 0;  ///< row of the left-hand side with the weakest of the known pivots, in the older method
+  lu::Room room;    ///< for entries while pivots are chosen
+  std::int64_t largestFactors = 0, largestRoom = 0;
 
   float size = 0;  ///< of the last solution
   int newtonCorrections = 0;
 };
+
+StoreUse useOf(const SolverMemory::Content& memory);
+
+/// Entries of the factors and of the blocks above them, as the older method counts them.
+std::int64_t entriesOfOlderFactors(const lu::Factors& factors);
 
 /// Names the variables that can't be solved for and the equations that have no use, both counted from zero.
 /// rank is the number of the others.

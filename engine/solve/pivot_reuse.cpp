@@ -4,11 +4,16 @@
 // ones: those above the diagonal blocks and those inside a block that is factorised anyway. Otherwise the
 // left-hand side is analysed afresh, together with all positions seen so far, so that later passes are more
 // likely to fit.
+//
+// The older method is the same one on the transpose, with pivots that are sought everywhere and no full
+// matrices. It has its own rules for new positions and its own lines in the LOG.
 
 #include <algorithm>
 #include <cfenv>
 
 #include "solve/pass_system.h"
+#include "solve/positions.h"
+#include "solve/store_report.h"
 #include "support/allocation.h"
 #include "support/arithmetic.h"
 #include "support/clock.h"
@@ -22,141 +27,34 @@ namespace {
 /// From here on a factor that a pivot row is multiplied by costs more accuracy than refinement can win back.
 constexpr float mostGrowth = 1e4F;
 
-/// The left-hand side by columns, and where each of its entries went.
-struct Sorted {
-  lu::Matrix matrix;
-  std::vector<int> at;
+/// What ended a reuse of pivots, as the LOG file tells it.
+constexpr int noPivot = 2, weakPivots = -7;               // INFO(1)
+constexpr int olderNoPivot = -2, olderNewPosition = -13;  // IFLAG; a weak pivot is told by its row
+
+/// Processor time and elapsed time of a piece of work.
+class Times {
+ public:
+  explicit Times(bool told) : told_(told) {}
+  /// The beginnings of both lines end with what they are about.
+  void tell(std::string_view cpuIndent, std::string_view elapsedIndent, std::string_view what) const {
+    if (!told_) return;
+    say("{}[CPU time for {} is {} seconds.]", cpuIndent, what, ovcpu() - cpu_);
+    ovrelaps(filled("{}Elapsed time for {} is:", elapsedIndent, what), began_);
+  }
+
+ private:
+  bool told_;
+  float cpu_ = ovcpu();
+  Moment began_ = now();
 };
-
-Sorted sortByColumn(const PassSystem& system) {
-  const int n = system.size(), entries = system.entries();
-  const bool transpose = system.settings.transpose;
-  const int* row = (transpose ? system.left.column : system.left.row).data();
-  const int* column = (transpose ? system.left.row : system.left.column).data();
-  Sorted sorted;
-  lu::Matrix& matrix = sorted.matrix;
-  matrix.size = n;
-  allocation::assign(matrix.start, n + 1, 0);
-  allocation::resize(matrix.row, entries);
-  allocation::resize(matrix.value, entries);
-  allocation::resize(sorted.at, entries);
-  for (int k = 0; k < entries; ++k) ++matrix.start[column[k]];
-  for (int j = 0; j < n; ++j) matrix.start[j + 1] += matrix.start[j];
-  std::vector<int> next(matrix.start.begin(), matrix.start.end() - 1);
-  for (int k = 0; k < entries; ++k) {
-    const int place = next[column[k] - 1]++;
-    matrix.row[place] = row[k] - 1;
-    matrix.value[place] = system.valueToFactorise()[k];
-    sorted.at[k] = place;
-  }
-  return sorted;
-}
-
-/// Where each entry of a matrix stands in a pattern; -1 for a new position.
-std::vector<int> locate(const lu::Matrix& matrix, const lu::Matrix& pattern) {
-  std::vector<int> found, at;
-  allocation::assign(found, static_cast<std::int64_t>(matrix.row.size()), -1);
-  allocation::assign(at, matrix.size, -1);
-  for (int j = 0; j < matrix.size; ++j) {
-    for (int k = pattern.start[j]; k < pattern.start[j + 1]; ++k) at[pattern.row[k]] = k;
-    for (int k = matrix.start[j]; k < matrix.start[j + 1]; ++k) {
-      const int place = at[matrix.row[k]];
-      if (place >= pattern.start[j]) found[k] = place;
-    }
-  }
-  return found;
-}
-
-/// A pattern with the new positions of a matrix, and the values of the matrix.
-lu::Matrix unite(const lu::Matrix& pattern, const lu::Matrix& matrix, const std::vector<int>& found) {
-  lu::Matrix united;
-  united.size = matrix.size;
-  const auto fresh = std::count(found.begin(), found.end(), -1);
-  const std::int64_t entries = static_cast<std::int64_t>(pattern.row.size()) + fresh;
-  if (entries > std::numeric_limits<int>::max()) allocation::refuse(entries);
-  united.start.assign(1, 0);
-  allocation::request<int>(entries, [&] { united.row.reserve(static_cast<std::size_t>(entries)); });
-  allocation::assign(united.value, entries, 0.0F);
-  for (int j = 0; j < matrix.size; ++j) {
-    const int begin = static_cast<int>(united.row.size());
-    united.row.insert(united.row.end(), pattern.row.begin() + pattern.start[j],
-                      pattern.row.begin() + pattern.start[j + 1]);
-    for (int k = matrix.start[j]; k < matrix.start[j + 1]; ++k) {
-      const int place =
-          found[k] >= 0 ? begin + found[k] - pattern.start[j] : static_cast<int>(united.row.size());
-      if (found[k] < 0) united.row.push_back(matrix.row[k]);
-      united.value[place] = matrix.value[k];
-    }
-    united.start.push_back(static_cast<int>(united.row.size()));
-  }
-  return united;
-}
-
-/// Where the new positions lie relative to the diagonal blocks of the known pivots.
-struct Additions {
-  int above = 0, in = 0, below = 0;
-  int spoilt = 0;  ///< number of a triangular block that one of them would make another one
-};
-
-Additions classify(const lu::Matrix& matrix, const std::vector<int>& found, const lu::Order& order) {
-  std::vector<int> rowAt(order.row.size()), columnAt(order.row.size()), blockOf(order.row.size());
-  for (std::size_t p = 0; p < order.row.size(); ++p) {
-    rowAt[order.row[p]] = static_cast<int>(p);
-    columnAt[order.column[p]] = static_cast<int>(p);
-  }
-  for (std::size_t b = 0; b < order.blocks.size(); ++b) {
-    std::fill_n(blockOf.begin() + order.blocks[b].first, order.blocks[b].size, static_cast<int>(b));
-  }
-  Additions additions;
-  for (int j = 0; j < matrix.size; ++j) {
-    for (int k = matrix.start[j]; k < matrix.start[j + 1]; ++k) {
-      if (found[k] >= 0) continue;
-      const int row = rowAt[matrix.row[k]], column = columnAt[j], block = blockOf[row];
-      if (blockOf[column] > block) {
-        ++additions.above;
-      } else if (blockOf[column] < block) {
-        ++additions.below;
-      } else {
-        ++additions.in;
-        if (row > column && order.blocks[block].triangular) additions.spoilt = block + 1;
-      }
-    }
-  }
-  return additions;
-}
-
-/// Whether the known pivots can take in the new positions; tells the user why not.
-bool canTakeIn(const lu::Matrix& matrix, const std::vector<int>& found, const lu::Order& order,
-               SolveSettings::Modify modify) {
-  if (modify == SolveSettings::Modify::No) return false;
-  const Additions additions = classify(matrix, found, order);
-  if (additions.spoilt > 0) {
-    say("\n [Not reusing pivots since otherwise triangular diagonal\n"
-        "  block number {} would be no longer triangular.]",
-        additions.spoilt);
-    ovmanref::manreftt("ovd9.5.4");
-    return false;
-  }
-  say("Are {} \"new\" entries above the diagonal blocks.", additions.above);
-  say("Are {} \"new\" entries in the diagonal blocks.", additions.in);
-  say("Are {} \"new\" entries below the diagonal blocks.", additions.below);
-  if (additions.below > 0) return false;
-  if (additions.in > 0 && modify == SolveSettings::Modify::Above) {
-    say("\n [Not reusing pivots since are \"new\" entries in\n   the diagonal blocks.]");
-    ovmanref::manreftt("ovd9.5.2");
-    return false;
-  }
-  return true;
-}
 
 class Factorisation {
  public:
   Factorisation(const PassSystem& system, SolverMemory::Content& memory, SolveReport& report)
-      : system_(system), memory_(memory), report_(report) {}
+      : system_(system), settings_(system.settings), memory_(memory), report_(report) {}
 
   void run() {
-    say("\n (Calculating the LU decomposition.)");
-    say(" [KSTEPA={}, NPASSA={}]", kgpf1.solution(), kgpf1.passes);
+    announce();
     report_.reused = reuse();
     if (!report_.reused) analyse();
     finish();
@@ -164,51 +62,105 @@ class Factorisation {
 
   void runAfresh() {
     std::feclearexcept(FE_ALL_EXCEPT);  // nothing of the attempt with known pivots is used
-    tellFailure(-7);
+    tellFailure(settings_.older ? memory_.weakest : weakPivots);
     report_.reused = false;
     analyse();
     finish();
   }
 
  private:
+  void announce() const {
+    say("\n (Calculating the LU decomposition.)");
+    say(" [KSTEPA={}, NPASSA={}]", kgpf1.solution(), kgpf1.passes);
+    if (memory_.room.timesGrown() > 0) {
+      say(" [Have been {} extra reallocations of MMNZ,MMNZ1. This may be\n   slowing down this sim considerably. A "
+          "suitable\n   \"start with MMNZ = <value> ;\" statement\n    may speed things up.]",
+          memory_.room.timesGrown());
+      ovmanref::manreftt("ovd3.13.3");
+    }
+    if (settings_.tellProgress) {
+      say(" [Completed {} percent of the whole sim. Subint {} will do {}.]", 100 * kgpf1.done,
+          kgpf1.subinterval, 100 * kgpf1.length);
+    }
+  }
+
   void finish() {
     if (report_.singular) return;
     report_.blocks = static_cast<int>(memory_.factors.order.blocks.size());
     if (kgpf1.solution() == 1 && kgpf1.calculation == 1) memory_.first = memory_.latest;
+    all_.tell(" ", " ", "LU decomposition");
   }
 
   bool mayReuse() const {
     if (memory_.latest == nullptr) return false;
-    return memory_.fromFile || (system_.settings.reusePivots && kgpf1.solution() > 1);
+    return memory_.fromFile || (settings_.reusePivots && kgpf1.solution() > 1);
+  }
+
+  /// Whether the second pass of a later calculation starts from the pivots of the first pass of all, not from
+  /// those of the last pass before.
+  bool startsOver() const {
+    if (kgpf1.solution() != 2 || kgpf1.calculation < 2) return false;
+    if (settings_.older || !settings_.keepAdding) return true;
+    const bool first = settings_.likeServant1 && kgpf1.calculation == kgpf1.calculations;
+    if (first) say(" LikeServ1 set so starting this KMSTSL at PIV1, LH1");
+    if (settings_.likeServant2) say(" LikeServ2 set so starting this KMSTSL at PIV1, LH1");
+    return first || settings_.likeServant2;
   }
 
   bool reuse() {
     if (!mayReuse()) return false;
     memory_.fromFile = false;
-    const bool backToFirst = !system_.settings.keepAdding && kgpf1.solution() == 2 && kgpf1.calculation > 1;
-    if (backToFirst && memory_.first != nullptr) memory_.latest = memory_.first;
+    if (startsOver() && memory_.first != nullptr) memory_.latest = memory_.first;
     if (memory_.latest->pattern.size != system_.size()) return false;
-    if (!knownPositions() && !fit()) return false;
+    Reuse how = Reuse::Above;
+    const bool asKnown = knownPositions();
+    const std::size_t positions = memory_.latest->pattern.row.size();
+    if (!asKnown) how = fit();
+    if (how == Reuse::Impossible) return false;
+    const bool widened = memory_.latest->pattern.row.size() > positions;
 
-    say(" (Calculating the LU decomposition reusing pivots.)");
-    const float start = ovcpu();
-    ovaprw("before call to MA48B");
+    if (how == Reuse::Inside) {
+      say(" [Calling MA48B with JOB=1 - partial reuse of pivots]");
+    } else {
+      say(" (Calculating the LU decomposition reusing pivots.)");
+    }
+    const Times times(settings_.reportTimes);
+    sayCalling();
+    ovaprw(settings_.older ? "before call to MA28B" : "before call to MA48B");
     setValues();
     const lu::Outcome outcome = lu::factorise(memory_.factors);
-    const bool good = outcome.rank == system_.size() && outcome.growth <= mostGrowth;
-    if (!good || arithmeticProblem()) {
+    memory_.weakest = outcome.weakest + 1;
+    const bool hasPivots = outcome.rank == system_.size();
+    if (!hasPivots || outcome.growth > mostGrowth || arithmeticProblem()) {
       std::feclearexcept(FE_ALL_EXCEPT);  // nothing of this attempt is used
-      tellFailure(outcome.rank < system_.size() ? 2 : -7);
-      if (system_.settings.reportTimes)
-        say("  [CPU time for (unsuccessful) MA48B is {} seconds.]", ovcpu() - start);
+      if (!settings_.older) {
+        tellFailure(hasPivots ? weakPivots : noPivot);
+        times.tell("  ", "  ", "(unsuccessful) MA48B");
+        return false;
+      }
+      if (!hasPivots) {
+        say("\n (Cannot reuse pivots - singularity detected by MA30B in row {}.)",
+            outcome.idleColumns.empty() ? 0 : outcome.idleColumns.front() + 1);
+      }
+      tellFailure(hasPivots ? memory_.weakest : olderNoPivot);
       return false;
     }
-    if (system_.settings.reportTimes) say(" [CPU time for MA48B is {} seconds.]", ovcpu() - start);
+    if (settings_.older) {
+      times.tell(" ", "", "MA28B");
+      return true;
+    }
+    times.tell(" ", "  ", "MA48B");
+    if (widened) tellSize();
     return true;
   }
 
-  static void tellFailure(int code) {
-    say(" (For information only - reusing pivots unsuccessful. INFO(1) = {}.)", code);
+  void sayCalling() const {
+    if (!settings_.older) say(" [Calling {}.]", settings_.plain ? "MA48B" : "MA48BG");
+  }
+
+  void tellFailure(int code) const {
+    say(" (For information only - reusing pivots unsuccessful. {} = {}.)",
+        settings_.older ? "IFLAG" : "INFO(1)", code);
     say(" (Although reusing pivots was unsuccessful, we can continue the\n"
         "  simulation by recomputing the LU decomposition from scratch.)");
   }
@@ -221,38 +173,51 @@ class Factorisation {
   }
 
   /// Makes the known pivots serve the new positions, if they can.
-  bool fit() {
+  Reuse fit() {
     sort();
     const KnownPivots& known = *memory_.latest;
     std::vector<int> found = locate(sorted_.matrix, known.pattern);
-    if (std::find(found.begin(), found.end(), -1) != found.end()) {
-      if (!canTakeIn(sorted_.matrix, found, known.order, system_.settings.modify)) {
-        if (sorted_.matrix.row.size() > known.pattern.row.size()) {
-          say("(Unable to reuse pivots - more LHS entries this time)");
-        } else {
-          say("(Unable to reuse pivots - one entry in new position)");
-        }
-        return false;
+    const bool fits = std::find(found.begin(), found.end(), -1) == found.end();
+    if (memory_.laidOut != memory_.latest && (fits || settings_.older))
+      layOut(std::make_shared<KnownPivots>(known));
+    Reuse how = Reuse::Above;
+    if (!fits) {
+      how = settings_.older ? takeInOlder(sorted_.matrix, found, memory_.factors)
+                            : takeIn(sorted_.matrix, found, memory_.latest->order, settings_);
+      if (how == Reuse::Impossible) {
+        tellUnfit();
+        return how;
       }
+      const lu::Matrix& pattern = memory_.latest->pattern;
       auto wider = std::make_shared<KnownPivots>();
-      wider->pattern = unite(known.pattern, sorted_.matrix, found);
-      wider->order = known.order;
-      say(" (Increased number of entries on left hand side\n"
-          "    from {} to {} as part of modifying pivots for reuse.)",
-          sorted_.matrix.row.size(), wider->pattern.row.size());
+      wider->pattern = unite(pattern, sorted_.matrix, found);
+      wider->order = memory_.latest->order;
+      if (!settings_.older) {
+        say(" (Increased number of entries on left hand side\n"
+            "    from {} to {} as part of modifying pivots for reuse.)",
+            sorted_.matrix.row.size(), wider->pattern.row.size());
+      }
       found = locate(sorted_.matrix, wider->pattern);
       layOut(std::move(wider));
-    } else if (memory_.laidOut != memory_.latest) {
-      layOut(std::make_shared<KnownPivots>(known));
     }
     remember(found);
-    return true;
+    return how;
+  }
+
+  void tellUnfit() const {
+    if (settings_.older) {
+      tellFailure(olderNewPosition);
+    } else if (sorted_.matrix.row.size() > memory_.latest->pattern.row.size()) {
+      say("(Unable to reuse pivots - more LHS entries this time)");
+    } else {
+      say("(Unable to reuse pivots - one entry in new position)");
+    }
   }
 
   void analyse() {
     sort();
     const bool widen =
-        system_.settings.reusePivots && system_.settings.keepAdding && memory_.latest != nullptr &&
+        settings_.reusePivots && settings_.keepAdding && !settings_.older && memory_.latest != nullptr &&
         memory_.latest->pattern.size == system_.size() &&
         (kgpf1.solution() > 1 || (kgpf1.subinterval > 1 && !kgpf1.approximateRun && !kgpf1.accurateRun));
     auto fresh = std::make_shared<KnownPivots>();
@@ -271,69 +236,97 @@ class Factorisation {
     memory_.latest = memory_.laidOut = nullptr;
     memory_.factors = {};
 
+    const Times times(settings_.reportTimes);
     lu::Analysis analysis = findPivots(fresh->pattern);
     if (analysis.rank < system_.size()) return structurallySingular(std::move(analysis));
     fresh->order = std::move(analysis.order);
     layOut(std::move(fresh));
-    const auto entries = static_cast<std::int64_t>(memory_.factors.row.size());
-    say(" [MA48AG. Minimum value of MMNZ to analyse is {}.\n"
-        "    Estimate of minimum value to factorise is {}.]",
-        2 * entries, entries + memory_.factors.entries());
+    if (!settings_.older && !settings_.plain) {
+      say(" [MA48AG. Minimum value of MMNZ to analyse is {}.\n"
+          "    Estimate of minimum value to factorise is {}.]",
+          memory_.room.needed(), sizeOfFactors());
+    }
     remember(widen ? locate(sorted_.matrix, memory_.latest->pattern) : std::vector<int>());
-    factoriseFresh();
+    factoriseFresh(times);
   }
 
   lu::Controls controls() const {
-    const SolveSettings& settings = system_.settings;
     lu::Controls controls;
-    controls.threshold = std::clamp(settings.threshold, 0.01F, 1.0F);
-    controls.fullDensity = settings.fullDensity;
-    controls.searched = settings.searchedColumns;
-    controls.everywhere = settings.markowitz;
+    controls.threshold = std::clamp(settings_.threshold, 0.01F, 1.0F);
+    controls.fullDensity = settings_.fullDensity;
+    controls.searched = settings_.searchedColumns;
+    controls.everywhere = settings_.markowitz;
+    if (settings_.older) {
+      controls.threshold = std::min(controls.threshold, 0.9999F);
+      controls.everywhere = controls.sparseOnly = true;
+    }
     return controls;
   }
 
-  lu::Analysis findPivots(const lu::Matrix& pattern) const {
-    const float start = ovcpu();
-    const Moment began = now();
-    ovaprw("before call to MA48A");
-    say(" [Calling MA48AG.]");
-    lu::Analysis analysis = lu::analyse(pattern, controls());
-    ovaprw("during call to MA48A");
-    if (system_.settings.reportTimes) {
-      say("  [CPU time for MA48A is {} seconds.]", ovcpu() - start);
-      ovrelaps("  Elapsed time for MA48A is:", began);
-    }
+  lu::Analysis findPivots(const lu::Matrix& pattern) {
+    if (memory_.room.size() == 0 && memory_.room.timesGrown() == 0) memory_.room.settings = settings_.room;
+    const std::string_view routine = settings_.older ? "MA28A" : "MA48A";
+    const int grown = memory_.room.timesGrown();
+    const Times times(settings_.reportTimes && !settings_.older);
+    ovaprw(filled("before call to {}", routine));
+    if (!settings_.older) say(" [Calling {}.]", settings_.plain ? "MA48A" : "MA48AG");
+    lu::Analysis analysis = lu::analyse(pattern, controls(), memory_.room);
+    ovaprw(filled("during call to {}", routine));
+    memory_.largestRoom = std::max(memory_.largestRoom, memory_.room.size());
+    if (memory_.room.timesGrown() > grown) kgtmem(MemoryReport::Now, useOf(memory_));
+    times.tell("  ", "  ", routine);
     return analysis;
   }
 
+  void factoriseFresh(const Times& sinceAnalysis) {
+    const Times times(settings_.reportTimes);
+    sayCalling();
+    setValues();
+    lu::factorise(memory_.factors);
+    if (isSingular()) return;
+    ovaprw(settings_.older ? "during call to MA28A" : "during call to MA48B");
+    if (settings_.older) {
+      sinceAnalysis.tell(" ", "", "MA28A");
+      say("\n (After LU decomposition by MA28A, the total number of\n"
+          "   nonzero entries in the left hand side matrix is {}.)",
+          entriesOfOlderFactors(memory_.factors));
+    } else {
+      times.tell(" ", "  ", "MA48B");
+    }
+    tellSize();
+  }
+
+  /// Of the left-hand side in pivot order and of its factors.
+  std::int64_t sizeOfFactors() const {
+    return static_cast<std::int64_t>(memory_.factors.row.size()) + memory_.factors.entries();
+  }
+  void tellSize() const {
+    memory_.largestFactors = std::max(memory_.largestFactors, sizeOfFactors());
+    if (settings_.older) return;
+    say(" (Minimum size of MMNZ and MMNZ1 to allow LU decomposition by MA48 is {}.)", sizeOfFactors());
+  }
+
   void structurallySingular(lu::Analysis analysis) {
+    if (settings_.older) {
+      const std::string rank = std::to_string(analysis.rank);
+      say("Error return from MC23A since   MATRIX IS STRUCTURALLY SINGULAR, RANK = {}",
+          std::string(6 - std::min<std::size_t>(rank.size(), 6), ' ') + rank);
+      say(" Error return from MA28A because    ERROR RETURN FROM MC23A/AD");
+    }
     say("\n  %% Left-hand-side matrix is STRUCTURALLY singular.");
     say("   This indicates that either the exogenous/endogenous split is not");
     say("    appropriate or else there is an error in the model implementation.");
-    say("   (Structural rank is {}.)", analysis.rank);
+    if (!settings_.older) say("   (Structural rank is {}.)", analysis.rank);
     say("\n Structural rank is {}. Hence rank deficiency is {}.", analysis.rank,
         system_.size() - analysis.rank);
     ovmanref::manreftt("ovd3.15.1");
     singular("E-LHS structurally singular", analysis.rank, analysis.idleRows, analysis.idleColumns);
     report_.idleRows = std::move(analysis.idleRows);
     report_.idleColumns = std::move(analysis.idleColumns);
-    if (system_.settings.transpose) std::swap(report_.idleRows, report_.idleColumns);
+    if (system_.transposed()) std::swap(report_.idleRows, report_.idleColumns);
     for (auto* idle : {&report_.idleRows, &report_.idleColumns}) {
       for (int& place : *idle) ++place;
     }
-  }
-
-  void factoriseFresh() {
-    const float start = ovcpu();
-    say(" [Calling MA48BG.]");
-    setValues();
-    lu::factorise(memory_.factors);
-    if (isSingular()) return;
-    ovaprw("during call to MA48B");
-    if (system_.settings.reportTimes) say(" [CPU time for MA48B is {} seconds.]", ovcpu() - start);
-    say(" (Minimum size of MMNZ and MMNZ1 to allow LU decomposition by MA48 is {}.)",
-        static_cast<std::int64_t>(memory_.factors.row.size()) + memory_.factors.entries());
   }
 
   /// Whether the factors are nothing but rounding somewhere; tells the user where.
@@ -347,8 +340,12 @@ class Factorisation {
     for (const int place : memory_.factors.place) matrix.value.push_back(memory_.factors.value[place]);
     const lu::Outcome deficiency = lu::findDeficiency(std::move(matrix), controls());
     std::feclearexcept(FE_ALL_EXCEPT);
+    if (settings_.older) {
+      say(" ERROR RETURN FROM MA30A/AD BECAUSE MATRIX IS NUMERICALLY SINGULAR");
+      say(" Error return from MA28A because    ERROR RETURN FROM MA30A/AD");
+    }
     say("\n  %% Left-hand-side matrix is NUMERICALLY singular.");
-    say("  (Numerical rank seems to be {}.)", deficiency.rank);
+    if (!settings_.older) say("  (Numerical rank seems to be {}.)", deficiency.rank);
     singular("E-LHS numerically singular", deficiency.rank, deficiency.idleRows, deficiency.idleColumns);
     return true;
   }
@@ -356,9 +353,9 @@ class Factorisation {
   void singular(const char* code, int rank, const std::vector<int>& rows, const std::vector<int>& columns) {
     report_.singular = true;
     report_.failure = code;
-    const bool transpose = system_.settings.transpose;
+    const bool transposed = system_.transposed();
     ovmanref::manreftt("ovd3.15.2");
-    reportIdle(system_, rank, transpose ? columns : rows, transpose ? rows : columns);
+    reportIdle(system_, rank, transposed ? columns : rows, transposed ? rows : columns);
     memory_.latest = memory_.laidOut = nullptr;
     memory_.factors = {};
   }
@@ -394,9 +391,11 @@ class Factorisation {
   }
 
   const PassSystem& system_;
+  const SolveSettings& settings_;
   SolverMemory::Content& memory_;
   SolveReport& report_;
   Sorted sorted_;
+  Times all_{settings_.reportTimes};
 };
 
 }  // namespace

@@ -22,6 +22,37 @@ SolverMemory::~SolverMemory() = default;
 SolverMemory::SolverMemory(SolverMemory&&) noexcept = default;
 SolverMemory& SolverMemory::operator=(SolverMemory&&) noexcept = default;
 
+std::int64_t entriesOfOlderFactors(const lu::Factors& factors) {
+  std::int64_t entries = factors.entries();
+  for (int p = 0; p < factors.size; ++p) entries += factors.start[p + 1] - factors.above[p];
+  return entries;
+}
+
+void SolverMemory::release() {
+  auto empty = std::make_unique<Content>();
+  content_->room.release();
+  empty->room = std::move(content_->room);
+  empty->largestFactors = content_->largestFactors;
+  empty->largestRoom = content_->largestRoom;
+  content_ = std::move(empty);
+}
+
+StoreUse storeUse(const SolverMemory& memory) {
+  return useOf(memory.content());
+}
+
+StoreUse useOf(const SolverMemory::Content& content) {
+  const lu::Room& room = content.room;
+  return {.factors = std::max(content.largestFactors, room.largest()),
+          .analysis = room.largest(),
+          .size = room.size(),
+          .largest = content.largestRoom,
+          .timesGrown = room.timesGrown(),
+          .growing = room.growing,
+          .packing = room.packing,
+          .packs = room.settings.packing != lu::Packing::Never};
+}
+
 namespace {
 
 void check(const LeftSide& left, const RightSides& right) {
@@ -36,7 +67,7 @@ void check(const LeftSide& left, const RightSides& right) {
   }
 }
 
-void announce(const LeftSide& left, const SolveSettings& settings) {
+void announce(const LeftSide& left) {
   if (kgpf1.solution() > 1) {
     say(" (There are now {} nonzeros in those parts of\n   the equations calculated for this step.)",
         left.value.size());
@@ -54,10 +85,21 @@ void announce(const LeftSide& left, const SolveSettings& settings) {
     say("\n  (Total number of endogenous variables is {}.)", left.size);
   }
   say("  (Total number of nonzero entries \n   in the left hand side matrix is {}.)", left.value.size());
-  if (settings.tellProgress) {
-    say(" [Completed {} percent of the whole sim. Subint {} will do {}.]", 100 * kgpf1.done,
-        kgpf1.subinterval, 100 * kgpf1.length);
+}
+
+/// What follows from an empty row or column; returns the code to end the run with.
+const char* tellEmpty(bool keepsEquations) {
+  if (keepsEquations) {
+    say("\n  LHS matrix must be structurally singular, because \n   at least one row or column contains no entries.\n"
+        "  See above for detailed information about which row(s)\n and/or column(s).");
+    return "E-One row or column of LHS matrix has no entries";
   }
+  say("\n  The LHS Matrix must be structurally singular because\n"
+      "   at least one row or column contains no entries.");
+  for (const char* topic : {"ovd1.2.13.2", "ovd3.15.1", "ovd3.15.2"}) ovmanref::manreftt(topic);
+  say("  See above for detailed information about the row(s)\n"
+      "   and/or column(s) which show these problems.");
+  return "E-One row or column of LHS Matrix has no entries";
 }
 
 void scale(PassSystem& system) {
@@ -104,7 +146,7 @@ float compareSolution(std::span<const float> solution, SolverMemory& memory) {
     say(" Sum of absolute values of endogenous variables for Newton correction is {}.", sum);
     return static_cast<float>(sum);  // the next step is compared with the step before the corrections
   }
-  if (kgpf1.pass > 1 && !kgpf1.approximateRun && (sum < last.size / 2.0 || sum > last.size * 2.0)) {
+  if (kgpf1.pass > 1 && kgpf1.isComparable && (sum < last.size / 2.0 || sum > last.size * 2.0)) {
     warn("W-Variation in solutions between passes",
          "\n %%WARNING. Variation in endogenous values between this\n"
          "   and the previous pass may indicate nonconvergence of the solutions.");
@@ -120,17 +162,12 @@ SolveReport kgsim(const LeftSide& left, const RightSides& right, const SolveSett
                   const SystemNames& names, SolverMemory& memory) {
   Routine here{"KGSIM"};
   check(left, right);
-  announce(left, settings);
+  announce(left);
   SolveReport report;
   PassSystem system{left, settings, names, {}, {}, {}};
   if (reportEmpty(system)) {
-    say("\n  The LHS Matrix must be structurally singular because\n"
-        "   at least one row or column contains no entries.");
-    ovmanref::manreftt("ovd3.15.1");
-    say("  See above for detailed information about the row(s)\n"
-        "   and/or column(s) which show these problems.");
     report.singular = true;
-    report.failure = "E-One row or column of LHS Matrix has no entries";
+    report.failure = tellEmpty(settings.keepsEquations);
     return report;
   }
   if (settings.scale) scale(system);

@@ -9,6 +9,7 @@
 #include <string>
 #include <vector>
 
+#include "solve/lu/room.h"
 #include "support/store.h"
 
 /// The left-hand side of a pass, entry by entry in any order, no position twice. The solver only reads it.
@@ -31,14 +32,22 @@ struct SolveSettings {
   bool refine = true;           ///< cleared by option NIR
   bool warn = true;             ///< cleared by option NWE: say which equations aren't satisfied accurately
   bool reportTimes = false;     ///< option CPU
+  bool keepsEquations = false;  ///< the run writes an Equations file, whose users know other words
   bool tellProgress = false;    ///< automatic accuracy: tell how much of the simulation is done
-  bool scale = false;           ///< "scale equations"
-  bool transpose = false;       ///< command-line key -tr: factorise the transpose
-  bool markowitz = false;       ///< "Markowitz pivots in MA48": search rows too, and without limit
-  float threshold = 0.1f;    ///< "Harwell parameter": a pivot's least size relative to its column, 0.01 to 1
-  float fullDensity = 0.6f;  ///< what is left of a block is eliminated as a full matrix from this density on
-  int searchedColumns = 3;   ///< columns looked at for each pivot
-  int refinements = 10;      ///< most iterations of the refinement
+  bool likeServant1 =
+      false;  ///< the last calculation starts from the pivots of the first pass, as in a servant
+  bool likeServant2 = false;  ///< every later one does
+  bool scale = false;         ///< "scale equations"
+  bool transpose = false;     ///< command-line key -tr: factorise the transpose
+  bool markowitz = false;     ///< "Markowitz pivots in MA48": search rows too, and without limit
+  float threshold = 0.1f;     ///< "Harwell parameter": a pivot's least size relative to its column, 0.01 to 1
+  float fullDensity = 0.6f;   ///< what is left of a block is eliminated as a full matrix from this density on
+  int searchedColumns = 3;    ///< columns looked at for each pivot
+  int refinements = 10;       ///< most iterations of the refinement
+  lu::RoomSettings room;      ///< "start with", "ma48 compress" and "ma48 increase_mmnz"
+  bool older =
+      false;  ///< option M28: pivots by row, no full matrices, the lines and the LU file of the older method
+  bool plain = false;  ///< "ma48 use_original": known pivots take in new positions above the blocks only
 };
 
 /// How the user knows the rows and columns of the left-hand side.
@@ -68,6 +77,9 @@ class SolverMemory {
   SolverMemory(SolverMemory&&) noexcept;
   SolverMemory& operator=(SolverMemory&&) noexcept;
 
+  /// Gives back all memory but what storeUse tells. Nothing is solved after that.
+  void release();
+
   struct Content;
   Content& content() { return *content_; }
   const Content& content() const { return *content_; }
@@ -75,6 +87,18 @@ class SolverMemory {
  private:
   std::unique_ptr<Content> content_;
 };
+
+/// What room for entries the linear solutions of the run have needed.
+struct StoreUse {
+  std::int64_t factors = 0;   ///< MMNZ and MMNZ1: entries of the largest factors, or of the analysis
+  std::int64_t analysis = 0;  ///< MMNZ2: most entries while pivots were chosen
+  std::int64_t size = 0;      ///< what there is place for now; 0 when it was given back
+  std::int64_t largest = 0;   ///< the most that there was place for
+  int timesGrown = 0;
+  double growing = 0, packing = 0;  ///< seconds that it took
+  bool packs = false;
+};
+StoreUse storeUse(const SolverMemory& memory);
 
 /// Solves the linear system of one pass for all its right-hand sides.
 [[nodiscard]] SolveReport kgsim(const LeftSide& left, const RightSides& right, const SolveSettings& settings,

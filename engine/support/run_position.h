@@ -20,6 +20,7 @@ struct RunPosition {
   bool approximateRun = false;  ///< the approximate run of a model with complementarities is under way
   bool repeated = false;        ///< the pass begins like an earlier one: there is nothing new to show
   bool accurateRun = false;     ///< the accurate run that follows it
+  bool isComparable = true;     ///< the step is like the one before it; false only in an approximate run
 
   /// Number of the linear solution within its calculation: a Newton correction is one more.
   int solution() const { return pass + correction; }

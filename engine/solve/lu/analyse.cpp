@@ -61,6 +61,12 @@ void reorder(std::vector<int>& all, int first, const std::vector<int>& order) {
 }  // namespace
 
 Analysis analyse(const Matrix& matrix, const Controls& controls) {
+  Room room;
+  room.silent = true;
+  return analyse(matrix, controls, room);
+}
+
+Analysis analyse(const Matrix& matrix, const Controls& controls, Room& room) {
   Analysis analysis;
   const int n = matrix.size;
   std::vector<int> columnOf;
@@ -93,13 +99,14 @@ Analysis analyse(const Matrix& matrix, const Controls& controls) {
     positionOf[row] = at[columnOf[row]];
     order.row[positionOf[row]] = row;
   }
+  room.begin(static_cast<std::int64_t>(matrix.row.size()), n);
   std::vector<int> rows, columns;
   for (Block& block : order.blocks) {
     if (block.triangular) {
       block.sparse = block.size;
       continue;
     }
-    block.sparse = choosePivots(cutOut(matrix, order, positionOf, block), controls, rows, columns);
+    block.sparse = choosePivots(cutOut(matrix, order, positionOf, block), controls, room, rows, columns);
     reorder(order.row, block.first, rows);
     reorder(order.column, block.first, columns);
   }

@@ -77,7 +77,9 @@ class Work {
       f_.lower[k] = value;
       largest = std::max(largest, std::abs(value));
     }
-    outcome_.growth = std::max(outcome_.growth, largest);
+    if (largest <= outcome_.growth) return;
+    outcome_.growth = largest;
+    outcome_.weakest = f_.order.column[p];
   }
 
   void finish(const Block& block) {

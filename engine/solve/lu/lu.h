@@ -19,6 +19,8 @@
 #include <limits>
 #include <vector>
 
+#include "solve/lu/room.h"
+
 namespace lu {
 
 /// A square matrix, entry by entry in column order.
@@ -51,6 +53,7 @@ struct Controls {
   float fullDensity = 0.6f;  ///< what is left of a block is a full matrix from this density on
   int searched = 3;          ///< columns and rows looked at for each pivot
   bool everywhere = false;   ///< look at all that could be better instead
+  bool sparseOnly = false;   ///< all pivots are eliminated one by one, and each exceeds the threshold
   std::int64_t mostEntries = std::numeric_limits<int>::max();  ///< while pivots are chosen
 };
 
@@ -87,6 +90,7 @@ struct Factors {
 struct Outcome {
   int rank = 0;
   float growth = 0;                        ///< largest factor a pivot row was multiplied by
+  int weakest = -1;                        ///< column of the matrix whose pivot that was
   std::vector<int> idleRows, idleColumns;  ///< rows and columns of the matrix that found no pivot
 };
 
@@ -101,10 +105,12 @@ void findBlocks(const Matrix& matrix, const std::vector<int>& columnOf, std::vec
 
 /// Pivots of one block by threshold and fill: the rows and columns in pivot order. Returns how many are
 /// eliminated one by one; the rest has become a full matrix.
-int choosePivots(const Matrix& block, const Controls& controls, std::vector<int>& rows,
+int choosePivots(const Matrix& block, const Controls& controls, Room& room, std::vector<int>& rows,
                  std::vector<int>& columns);
 
 /// Finds the blocks and pivots of a matrix. Stops after the blocks when the structural rank is short.
+Analysis analyse(const Matrix& matrix, const Controls& controls, Room& room);
+/// The same with room of its own.
 Analysis analyse(const Matrix& matrix, const Controls& controls);
 
 /// Lays out the matrix and its factors in the given order, with the values of the matrix if it has any.

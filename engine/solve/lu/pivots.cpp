@@ -7,7 +7,7 @@
 // Every active entry stands in its row and in its column, and each place knows the other: so an entry that is
 // found in either is at once found in both. The values stand in the columns. A row or column lies in one
 // stretch of a common store with some room to grow; one that outgrows its room moves to the end, and the
-// store is packed when moving has left more gaps than entries. The values are only good for choosing pivots;
+// room is packed or grows when its end is reached. The values are only good for choosing pivots;
 // the factors are computed later.
 
 #include <algorithm>
@@ -15,21 +15,27 @@
 
 #include "solve/lu/lu.h"
 #include "support/allocation.h"
+#include "support/clock.h"
 
 namespace lu {
 namespace {
 
-/// Rows or columns in one store.
+/// Rows or columns in their room.
 struct Lines {
-  std::vector<int> begin, count, room;
-  std::vector<int>
+  Lines(Room& common, Room::Lines& own, bool hasValues)
+      : room(common), crossing(own.crossing), place(own.place), value(own.value), valued(hasValues) {}
+
+  Room& room;
+  std::vector<int> begin, count, places;  ///< places: what a line can hold where it stands
+  std::vector<int>&
       crossing;  ///< of each entry the other line: the column of a row's entry, the row of a column's
-  std::vector<int> place;    ///< its place in that other line, counted from the line's begin
-  std::vector<float> value;  ///< columns only
-  std::int64_t used = 0;     ///< end of the last line
-  std::int64_t live = 0;     ///< room of the lines still active
-  std::int64_t most = 0;     ///< places that the store can have
-  bool valued = false;
+  std::vector<int>& place;    ///< its place in that other line, counted from the line's begin
+  std::vector<float>& value;  ///< columns only
+  std::int64_t used = 0;      ///< end of the last line
+  std::int64_t live = 0;      ///< places of the lines still active
+  std::int64_t taken = 0;     ///< what would be used if nothing had been packed
+  std::int64_t most = 0;      ///< places that there can be
+  bool valued;
 
   void moveTo(int line, std::int64_t target) {
     std::copy_n(crossing.begin() + begin[line], count[line], crossing.begin() + target);
@@ -39,43 +45,39 @@ struct Lines {
   }
 
   void pack() {
+    const float start = ovcpu();
     std::vector<int> order;
     for (int i = 0; i < static_cast<int>(begin.size()); ++i) {
-      if (room[i] > 0) order.push_back(i);
+      if (places[i] > 0) order.push_back(i);
     }
     std::sort(order.begin(), order.end(), [&](int a, int b) { return begin[a] < begin[b]; });
     used = 0;
     for (int line : order) {
       moveTo(line, used);
-      used += room[line];
+      used += places[line];
     }
+    room.packing += ovcpu() - start;
   }
 
-  void resize(std::int64_t size) {
-    if (size > most) {
-      say("\n It seems that there has been integer overflow when \n"
-          "  calculating minimum size of MMNZ for LU decomposition.");
-      say(" Sorry, that means that you cannot access enough memory\n  to complete the LU decomposition.");
-      fail("E-MinMMNZ too large");
-    }
-    allocation::resize(crossing, size);
-    allocation::resize(place, size);
-    if (valued) allocation::resize(value, size);
+  /// Makes sure that there are so many places behind the last line.
+  void provide(int wanted) {
+    const std::int64_t size = room.size();
+    if (used + wanted <= size) return;
+    // To pack for the sake of a few places would mean to pack again at once.
+    if (used - live > size / 8 && live + wanted <= size && room.packsFirst()) return pack();
+    room.grow(used + wanted, most);
   }
 
   /// Adds an entry at the end of a line.
   void add(int line, int other, int otherPlace) {
-    if (count[line] == room[line]) {
+    if (count[line] == places[line]) {
       const int wanted = count[line] + count[line] / 2 + 2;
-      if (used > 2 * live) pack();
-      const std::int64_t needed = used + wanted;
-      if (needed > static_cast<std::int64_t>(crossing.size())) {
-        resize(std::max(needed, std::min(needed + used / 4, most)));
-      }
+      provide(wanted);
       moveTo(line, used);
-      live += wanted - room[line];
-      room[line] = wanted;
+      live += wanted - places[line];
+      places[line] = wanted;
       used += wanted;
+      taken += wanted;
     }
     const int end = begin[line] + count[line]++;
     crossing[end] = other;
@@ -83,8 +85,8 @@ struct Lines {
   }
 
   void drop(int line) {
-    live -= room[line];
-    room[line] = count[line] = 0;
+    live -= places[line];
+    places[line] = count[line] = 0;
   }
 };
 
@@ -121,7 +123,7 @@ struct Counts {
 
 class Elimination {
  public:
-  Elimination(const Matrix& block, const Controls& controls);
+  Elimination(const Matrix& block, const Controls& controls, Room& room);
   int run(std::vector<int>& pivotRows, std::vector<int>& pivotColumns);
 
  private:
@@ -156,14 +158,16 @@ class Elimination {
   void eliminate(int pivotRow, int pivotColumn);
   void update(const Lines& scanned, const Cross& lines, Cross& crossing);
   void holdBack(int column);
+  bool isTooLong(int column) const { return !controls_.sparseOnly && columns_.count[column] > longest_; }
 
   static constexpr float unknown = -1;
 
   const Controls& controls_;
+  Room& room_;
   int size_;
   int left_;                  // rows = columns not eliminated
   std::int64_t entries_ = 0;  // among them
-  Lines columns_, rows_;
+  Lines columns_{room_, room_.columns, true}, rows_{room_, room_.rows, false};
   std::vector<float> largest_;  // value of each column; 0: has no pivot and is in no list
   Counts columnCounts_, rowCounts_;
   int fewest_ = 1;
@@ -172,8 +176,9 @@ class Elimination {
   Cross pivotColumn_, pivotRow_;
 };
 
-Elimination::Elimination(const Matrix& block, const Controls& controls)
+Elimination::Elimination(const Matrix& block, const Controls& controls, Room& room)
     : controls_(controls),
+      room_(room),
       size_(block.size),
       left_(block.size),
       columnCounts_(block.size),
@@ -181,25 +186,24 @@ Elimination::Elimination(const Matrix& block, const Controls& controls)
       longest_(20 + static_cast<int>(10 * std::sqrt(block.size))) {
   const int n = size_;
   entries_ = static_cast<std::int64_t>(block.row.size());
-  columns_.valued = true;
   for (Lines* lines : {&columns_, &rows_}) {
     lines->most = controls.mostEntries;
     allocation::resize(lines->begin, n);
     allocation::assign(lines->count, n, 0);
-    allocation::resize(lines->room, n);
-    lines->resize(entries_ + entries_ / 4);
-    lines->used = lines->live = entries_;
+    allocation::resize(lines->places, n);
+    lines->used = lines->live = lines->taken = entries_;
   }
+  if (entries_ > room.size()) room.grow(entries_, controls.mostEntries);
   allocation::assign(largest_, n, unknown);
   for (Cross* cross : {&pivotColumn_, &pivotRow_}) allocation::assign(cross->mark, n, 0);
 
-  for (int row : block.row) ++rows_.room[row];
+  for (int row : block.row) ++rows_.places[row];
   int begin = 0;
   for (int i = 0; i < n; ++i) {
     rows_.begin[i] = begin;
-    begin += rows_.room[i];
+    begin += rows_.places[i];
     columns_.begin[i] = block.start[i];
-    columns_.room[i] = block.start[i + 1] - block.start[i];
+    columns_.places[i] = block.start[i + 1] - block.start[i];
   }
   for (int j = 0; j < n; ++j) {
     for (int k = block.start[j]; k < block.start[j + 1]; ++k) {
@@ -214,7 +218,7 @@ Elimination::Elimination(const Matrix& block, const Controls& controls)
     columnCounts_.add(i, columns_.count[i]);
   }
   for (int j = 0; j < n; ++j) {
-    if (columns_.count[j] > longest_) holdBack(j);
+    if (isTooLong(j)) holdBack(j);
   }
 }
 
@@ -252,7 +256,7 @@ void Elimination::lookAtColumn(int column, Pivot& best) {
   const int begin = columns_.begin[column];
   for (int k = begin; k < begin + columns_.count[column]; ++k) {
     const float size = std::abs(columns_.value[k]);
-    if (size < least || size == 0) continue;
+    if (size < least || size == 0 || (controls_.sparseOnly && size == least)) continue;
     const int row = columns_.crossing[k];
     const double cost = others * (rows_.count[row] - 1);
     if (cost < best.cost || (cost == best.cost && size > best.ratio * most))
@@ -377,7 +381,7 @@ void Elimination::eliminate(int pivotRow, int pivotColumn) {
     largest_[column] = unknown;
     columnCounts_.add(column, columns_.count[column]);
     fewest_ = std::min(fewest_, std::max(columns_.count[column], 1));
-    if (columns_.count[column] > longest_) holdBack(column);
+    if (isTooLong(column)) holdBack(column);
   }
   pivotColumn_.clear();
   pivotRow_.clear();
@@ -392,7 +396,7 @@ int Elimination::run(std::vector<int>& pivotRows, std::vector<int>& pivotColumns
   while (left_ > 0) {
     const double cells = static_cast<double>(left_) * left_;
     const double entries = static_cast<double>(entries_) + static_cast<double>(held_) * left_;
-    if (entries >= controls_.fullDensity * cells) break;
+    if (!controls_.sparseOnly && entries >= controls_.fullDensity * cells) break;
     const Pivot pivot = choose();
     if (pivot.row < 0) break;
     eliminate(pivot.row, pivot.column);
@@ -400,6 +404,7 @@ int Elimination::run(std::vector<int>& pivotRows, std::vector<int>& pivotColumns
     pivotColumns.push_back(pivot.column);
     rowDone[pivot.row] = columnDone[pivot.column] = 1;
   }
+  room_.note(std::max(rows_.taken, columns_.taken));
   const int sparse = static_cast<int>(pivotRows.size());
   for (int i = 0; i < size_; ++i) {
     if (!rowDone[i]) pivotRows.push_back(i);
@@ -410,9 +415,9 @@ int Elimination::run(std::vector<int>& pivotRows, std::vector<int>& pivotColumns
 
 }  // namespace
 
-int choosePivots(const Matrix& block, const Controls& controls, std::vector<int>& rows,
+int choosePivots(const Matrix& block, const Controls& controls, Room& room, std::vector<int>& rows,
                  std::vector<int>& columns) {
-  return Elimination(block, controls).run(rows, columns);
+  return Elimination(block, controls, room).run(rows, columns);
 }
 
 }  // namespace lu

@@ -47,6 +47,7 @@ inline constexpr Topic topics[] = {
     {"ovd3.15", "7", "Systems without a solution"},
     {"ovd3.15.1", "7.1", "Structurally singular matrices"},
     {"ovd3.15.2", "7.2", "Finding what is wrong with the closure"},
+    {"ovd1.2.13.2", "7.3", "How many variables are exogenous"},
     {"ovd3.12", "8", "The linear solution"},
     {"ovd3.12.1", "8.1", "Iterative refinement"},
     {"ovd3.12.3", "8.2", "Reusing pivots"},

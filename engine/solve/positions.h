@@ -1,0 +1,39 @@
+#pragma once
+// Positions of entries: the left-hand side of a pass by columns, held against the positions that known pivots
+// were found for.
+
+#include <vector>
+
+#include "solve/lu/lu.h"
+#include "solve/pass_system.h"
+
+/// The left-hand side by columns, and where each of its entries went.
+struct Sorted {
+  lu::Matrix matrix;
+  std::vector<int> at;
+};
+Sorted sortByColumn(const PassSystem& system);
+
+/// Where each entry of a matrix stands in a pattern; -1 for a new position.
+std::vector<int> locate(const lu::Matrix& matrix, const lu::Matrix& pattern);
+
+/// A pattern with the new positions of a matrix, and the values of the matrix.
+lu::Matrix unite(const lu::Matrix& pattern, const lu::Matrix& matrix, const std::vector<int>& found);
+
+/// Whether nothing stands below the diagonal blocks of an order, and something on its diagonal wherever a
+/// block is triangular.
+bool suits(const lu::Matrix& matrix, const lu::Order& order);
+
+/// What new positions mean for known pivots.
+enum class Reuse {
+  Impossible,
+  Above,  ///< they lie above the diagonal blocks, which stay as they are
+  Inside  ///< some lie in the blocks, whose factors change their shape
+};
+
+/// Whether the known pivots can take in the new positions; tells the user why not.
+Reuse takeIn(const lu::Matrix& matrix, const std::vector<int>& found, const lu::Order& order,
+             const SolveSettings& settings);
+
+/// The same in the older method: new entries have to stand where the factors have theirs.
+Reuse takeInOlder(const lu::Matrix& matrix, const std::vector<int>& found, const lu::Factors& factors);
