@@ -1,9 +1,15 @@
-// Where the time of a whole simulation goes: a large economy, three calculations of 2, 4 and 6 steps. KLU's
+// Where the time of a whole simulation goes, and how it grows with the economy: three calculations of 2, 4
+// and 6 steps. Most passes use pivots that are known; the first ones, which find them, are told apart. KLU's
 // new factors and solution of the same linear system are the yardstick.
 //
-//   simulation_bench [DIRECTORY]   keeps the files there
+//   simulation_bench [GOODS...]   60 120 240 480 if nothing is said
 
+#include <sys/wait.h>
+#include <unistd.h>
+
+#include <algorithm>
 #include <chrono>
+#include <cmath>
 #include <cstdio>
 #include <filesystem>
 #include <fstream>
@@ -22,45 +28,70 @@
 
 namespace {
 
-constexpr const char* name = "large.cmf";
-
 /// The instructions of the sample, with a small change of all tariffs and a report of the times.
-void writeInstructions() {
+void writeInstructions(const std::string& name, const std::string& more) {
   std::ifstream sample(SAMPLE_INSTRUCTIONS);
-  std::ofstream large(name);
+  std::ofstream large(name + ".cmf");
   for (std::string line; std::getline(sample, line);) {
-    if (line.starts_with("log file")) line = "log only = large.log ;\nCPU = yes ;\nequations file = <cmf> ;";
+    if (line.starts_with("log file")) line = "log only = <cmf> ;\n" + more;
     if (line.starts_with("method")) line = "shock t0imp = uniform -2 ;\n" + line;
     if (!line.starts_with("shock t0imp(")) large << line << '\n';
   }
 }
 
-struct Stage {
-  double seconds = 0;
-  int times = 0;
-};
-
-std::map<std::string, Stage> stages() {
-  std::map<std::string, Stage> found;
-  std::ifstream log("large.log");
-  const std::regex time(
-      R"(\[CPU for (?!all of this)(.*) is (\S+) seconds.*)");  // stages, not what holds them
-  std::smatch parts;
-  for (std::string line; std::getline(log, line);) {
-    if (!std::regex_search(line, parts, time)) continue;
-    Stage& stage = found[parts[1]];
-    stage.seconds += std::stod(parts[2]);
-    ++stage.times;
-  }
-  return found;
+double median(std::vector<double> values) {
+  if (values.empty()) return 0;
+  const auto middle = values.begin() + static_cast<std::ptrdiff_t>(values.size() / 2);
+  std::nth_element(values.begin(), middle, values.end());
+  return *middle;
 }
 
-/// Seconds that KLU takes for the system of the first pass.
+/// Milliseconds of every stage: on the first pass, and in the middle of the passes with known pivots.
+struct Stage {
+  double first = 0;
+  std::vector<double> later;
+};
+
+std::map<std::string, Stage> stagesOf(const std::string& log) {
+  std::map<std::string, Stage> stages;
+  std::map<std::string, double> pass;  // the current one
+  int number = 0;
+  const auto endPass = [&] {
+    const bool isKnown = !pass.contains("  pivots");
+    for (const auto& [stage, time] : pass) {
+      if (number == 1) stages[stage].first = time;
+      if (number > 1 && isKnown && pass.contains("  new factors")) stages[stage].later.push_back(time);
+    }
+    pass.clear();
+  };
+  const std::map<std::string, std::string> names{{"MA48A", "  pivots"},
+                                                 {"MA48B", "  new factors"},
+                                                 {"MA48C/MA28I", "  solution"},
+                                                 {"solution accuracy check", "  check"},
+                                                 {"reads, formulas etc", "formulas"},
+                                                 {"equations", "equations"},
+                                                 {"simulation", "linear solution"},
+                                                 {"backsolve", "backsolves"},
+                                                 {"update", "updates"}};
+  const std::regex time(R"(\[CPU (?:time )?for (.*) is (\S+) seconds.*)");
+  std::ifstream lines(log);
+  std::smatch parts;
+  for (std::string line; std::getline(lines, line);) {
+    if (line.find("Beginning pass number") != std::string::npos) endPass(), ++number;
+    if (line.find("Beginning the extrapolation") != std::string::npos) endPass();
+    if (!std::regex_search(line, parts, time)) continue;
+    const auto name = names.find(parts[1]);
+    if (name != names.end()) pass[name->second] += 1000 * std::stod(parts[2]);
+  }
+  return stages;
+}
+
+/// Milliseconds that KLU takes for the system of the first pass.
 double timeOfKlu() {
   LinearSystem system;
   system.setClosure(closure::exogenous);
   system.begin({std::vector<float>(static_cast<std::size_t>(rxinc1::totcol))});
-  system.take(rdeq4("large.eq4"));
+  system.take(rdeq4("equations.eq4"));
   const LeftSide& left = system.left();
   lu::Matrix matrix;
   matrix.size = left.size;
@@ -72,41 +103,80 @@ double timeOfKlu() {
     for (const auto& [row, value] : column) matrix.row.push_back(row), matrix.value.push_back(value);
   }
   matrix.start.push_back(static_cast<int>(matrix.row.size()));
-  std::cout << "Linear system: " << left.size << " equations, " << matrix.row.size() << " entries\n";
 
   Klu klu(matrix);
   klu.analyse();
-  constexpr int rounds = 20;
-  const auto start = std::chrono::steady_clock::now();
-  for (int round = 0; round < rounds; ++round) klu.factoriseAgain(), klu.solve();
-  return std::chrono::duration<double>(std::chrono::steady_clock::now() - start).count() / rounds;
+  std::vector<double> times;
+  for (int round = 0; round < 20; ++round) {
+    const auto start = std::chrono::steady_clock::now();
+    klu.factoriseAgain(), klu.solve();
+    times.push_back(
+        std::chrono::duration<double, std::milli>(std::chrono::steady_clock::now() - start).count());
+  }
+  return median(times);
+}
+
+/// One economy. Its process ends with it, since the engine's data live as long; the times go to a file.
+int measure(int goods) {
+  const std::string count = std::to_string(goods);
+  ChildProcess economy(ECONOMY_PROGRAM,
+                       {TARSALO_MODEL, ".", "--goods", count, "--households", "100", "--survey", "100"},
+                       "economy.out");
+  if (economy.wait() != 0) return 1;
+  writeInstructions("large", "CPU = yes ;");
+  writeInstructions("equations", "equations file = <cmf> ;\nsimulation = no ;");
+  if (ChildProcess(TARSALO_MODEL, {"-cmf", "equations.cmf"}, "equations.out").wait() != 0) return 1;
+  std::string program = "tarsalo", key = "-cmf", file = "large.cmf";
+  char* words[] = {program.data(), key.data(), file.data()};
+  if (run(tarsalo_model::program, TARSALO_MODEL, 3, words) != 0) return 1;
+  std::ofstream times("times");
+  for (const auto& [stage, time] : stagesOf("large.log"))
+    times << stage << '\t' << time.first << '\t' << median(time.later) << '\n';
+  times << "  KLU: factors, solution\t0\t" << timeOfKlu() << '\n';
+  return times.good() ? 0 : 1;
 }
 
 }  // namespace
 
 int main(int count, char** words) {
-  const std::filesystem::path place = count > 1 ? std::filesystem::path(words[1])
-                                                : std::filesystem::temp_directory_path() / "simulation_bench";
-  std::filesystem::create_directories(place);
-  std::filesystem::current_path(place);
-  ChildProcess economy(ECONOMY_PROGRAM,
-                       {TARSALO_MODEL, ".", "--goods", "60", "--households", "100", "--survey", "100"},
-                       "economy.out");
-  if (economy.wait() != 0) return 1;
-  writeInstructions();
-  std::string program = "tarsalo", key = "-cmf", file = name;
-  char* run1[] = {program.data(), key.data(), file.data()};
-  if (run(tarsalo_model::program, TARSALO_MODEL, 3, run1) != 0) return 1;
-
-  double all = 0;
-  auto found = stages();
-  for (const auto& [stage, time] : found) all += time.seconds;
-  const Stage solution = found["simulation"];
-  std::cout << "\nStage                     share   ms each\n";
-  for (const auto& [stage, time] : found) {
-    std::printf("%-24s %5.0f%%  %8.2f\n", stage.c_str(), 100 * time.seconds / all,
-                1000 * time.seconds / time.times);
+  std::vector<int> sizes;
+  for (int i = 1; i < count; ++i) sizes.push_back(std::atoi(words[i]));
+  if (sizes.empty()) sizes = {60, 120, 240, 480};
+  const auto place = std::filesystem::temp_directory_path() / "simulation_bench";
+  std::map<std::string, std::vector<std::pair<double, double>>> all;
+  for (const int goods : sizes) {
+    const auto folder = place / std::to_string(goods);
+    std::filesystem::create_directories(folder);
+    const pid_t child = fork();
+    if (child == 0) {
+      std::filesystem::current_path(folder);
+      std::_Exit(measure(goods));
+    }
+    int status = 1;
+    if (child < 0 || waitpid(child, &status, 0) < 0 || status != 0) return 1;
+    std::ifstream times(folder / "times");
+    for (std::string stage; std::getline(times, stage, '\t');) {
+      std::pair<double, double> time;
+      times >> time.first >> time.second;
+      times.ignore();
+      all[stage].push_back(time);
+    }
   }
-  std::printf("All but the solution: %.2f ms a pass.  KLU, known pivots: %.2f ms\n",
-              1000 * (all - solution.seconds) / solution.times, 1000 * timeOfKlu());
+  for (const bool first : {false, true}) {
+    std::printf("\n%-26s", first ? "First pass, ms" : "Known pivots, median ms");
+    for (const int goods : sizes) std::printf("%10d", goods);
+    std::printf("   grows with goods to the power of\n");
+    for (const auto& [stage, times] : all) {
+      if (times.size() != sizes.size()) continue;
+      std::printf("%-26s", stage.c_str());
+      const auto of = [first](const std::pair<double, double>& time) {
+        return first ? time.first : time.second;
+      };
+      for (const auto& time : times) std::printf("%10.1f", of(time));
+      for (std::size_t k = 1; k < sizes.size(); ++k)
+        std::printf("%6.1f", std::log(of(times[k]) / of(times[k - 1])) /
+                                 std::log(static_cast<double>(sizes[k]) / sizes[k - 1]));
+      std::printf("\n");
+    }
+  }
 }

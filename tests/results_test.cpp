@@ -362,7 +362,8 @@ TEST_F(Results, ValuesAreTestedAgainstTheirRange) {
                                               {'e', "LE 3", true}}) {
     setup::options.rangeTestUpdated = mode;
     rxinc1::csbound(1) = bound;
-    EXPECT_EQ(kgcuv(1, std::vector<float>{0, -1.5f, 3}, Tested::Extrapolated), accepted) << mode << " " << bound;
+    EXPECT_EQ(kgcuv(1, std::vector<float>{0, -1.5f, 3}, Tested::Extrapolated), accepted)
+        << mode << " " << bound;
   }
   EXPECT_THAT(shownBy(kgerwa), HasSubstr("There have been 4 range-check warnings"));
 }

@@ -245,7 +245,14 @@ INSTANTIATE_TEST_SUITE_P(
                     Variant{"PivotsNotReused", [](SolveSettings& s) { s.reusePivots = false; }},
                     Variant{"NeverFull", [](SolveSettings& s) { s.fullDensity = 2; }},
                     Variant{"AtOnceFull", [](SolveSettings& s) { s.fullDensity = 0; }},
-                    Variant{"Markowitz", [](SolveSettings& s) { s.markowitz = true; }}),
+                    Variant{"Markowitz", [](SolveSettings& s) { s.markowitz = true; }},
+                    Variant{"Older", [](SolveSettings& s) { s.older = true; }},
+                    Variant{"OlderAndScaled", [](SolveSettings& s) { s.older = s.scale = true; }},
+                    Variant{"LittleRoom", [](SolveSettings& s) { s.room.start = 1; }},
+                    Variant{"PackedRoom",
+                            [](SolveSettings& s) {
+                              s.room = {.start = 1, .packing = lu::Packing::Always, .growth = 1};
+                            }}),
     [](const auto& variant) { return variant.param.name; });
 
 TEST(Solve, SolvesAllRightSidesTogetherAsOneByOne) {
@@ -458,6 +465,62 @@ TEST(Solve, AddsPositionsInsideABlockUnlessToldNotTo) {
   }
 }
 
+TEST(Solve, TheOlderMethodTakesNewPositionsWhereItsFactorsHaveThem) {
+  // A ring of four and a block behind it; eliminating the ring fills it in.
+  const std::vector<std::tuple<int, int, float>> ring = {
+      {1, 1, 9.0F}, {1, 2, 1.0F}, {2, 2, 9.0F}, {2, 3, 1.0F}, {3, 3, 9.0F},
+      {3, 4, 1.0F}, {4, 4, 9.0F}, {4, 1, 1.0F}, {4, 5, 1.0F}, {5, 5, 9.0F}};
+  struct Case {
+    int row, column;
+    const char* told;
+  };
+  int accepted = 0;
+  for (const Case& some : {Case{1, 5, "reusing pivots.)"}, Case{5, 1, "in zero off-diagonal block.)"},
+                           Case{1, 3, ""}, Case{2, 4, ""}, Case{3, 1, ""}, Case{4, 2, ""}}) {
+    SCOPED_TRACE(some.row * 10 + some.column);
+    Simulation run;
+    run.settings.older = true;
+    run.solve(leftSide(5, ring), std::vector<float>(5, 1.0F));
+    auto entries = ring;
+    entries.emplace_back(some.row, some.column, 1.0F);
+    const LeftSide left = leftSide(5, entries);
+    const std::vector<float> right{1, 2, 3, 4, 5};
+    testing::internal::CaptureStdout();
+    const std::vector<float> solution = run.solve(left, right);
+    const std::string told = testing::internal::GetCapturedStdout();
+    EXPECT_LT(backwardError(left, right, solution), 1e-6);
+    EXPECT_THAT(told, HasSubstr(some.told));
+    EXPECT_EQ(told.find("IFLAG = -13") != std::string::npos, !run.report.reused);
+    if (*some.told == '\0') accepted += run.report.reused ? 1 : 0;
+  }
+  EXPECT_GT(accepted, 0);  // fill-in counts as known
+  EXPECT_LT(accepted, 4);
+}
+
+TEST(Solve, TellsWhatRoomItNeeded) {
+  Random random(11);
+  const LeftSide left = random.system(300, 200, 4);
+  const std::vector<float> right = random.column(left.size);
+  std::vector<float> expected;
+  std::int64_t start = 100;
+  for (const bool isRecommended : {false, true}) {
+    Simulation run;
+    run.settings.room.start = start;
+    testing::internal::CaptureStdout();
+    const std::vector<float> solution = run.solve(left, right);
+    const std::string told = testing::internal::GetCapturedStdout();
+    const StoreUse use = storeUse(run.memory);
+    EXPECT_EQ(use.timesGrown == 0, isRecommended);
+    EXPECT_EQ(told.find("[Exit from MA50AG") == std::string::npos, isRecommended);
+    EXPECT_TRUE(!isRecommended || solution == expected);
+    expected = solution;
+    start = use.analysis;
+    run.memory.release();
+    EXPECT_EQ(storeUse(run.memory).analysis, use.analysis);
+    EXPECT_EQ(storeUse(run.memory).size, 0);
+  }
+}
+
 TEST(Solve, StartsAfreshWhenKnownPivotsBecomeTooSmall) {
   Simulation run;
   const std::vector<float> right{1, 2, 3};
@@ -608,6 +671,160 @@ TEST_F(LuFile, LetsALaterRunStartWithKnownPivots) {
   }
 }
 
+/// A solution with nothing but the file, as another program would find it. Words count from one, as the file
+/// does.
+class FileSolver {
+ public:
+  FileSolver(har::Reader& file, int size) : n_(size), x_(static_cast<std::size_t>(size) + 1) {
+    isOlder_ = file.has("MA28");
+    values_ = file.reals(isOlder_ ? "AE28" : "MA48").values;
+    places_ = file.integers(isOlder_ ? "IC28" : "IR48").values;
+    keep_ = file.integers(isOlder_ ? "IK28" : "IK48").values;
+    if (isOlder_) firstFactor_ = file.integers("MA28").values[0];
+    if (!file.has("RSCL")) return;
+    rowFactors_ = file.reals("RSCL").values;
+    columnFactors_ = file.reals("CSCL").values;
+  }
+
+  std::vector<double> solve(const std::vector<float>& right) {
+    std::vector<double> b(right.begin(), right.end()), solution(b.size());
+    for (std::size_t i = 0; i < rowFactors_.size(); ++i) b[i] *= rowFactors_[i];
+    for (int i = 1; i <= n_; ++i)
+      x_[isOlder_ ? i : keep(i)] = b[isOlder_ ? std::abs(keep(n_ + i)) - 1 : i - 1];
+    if (isOlder_) {
+      solveRows();
+    } else {
+      solveBlocks();
+    }
+    for (int j = 1; j <= n_; ++j) solution[keep((isOlder_ ? 2 : 1) * n_ + j) - 1] = x_[j];
+    for (std::size_t j = 0; j < columnFactors_.size(); ++j) solution[j] *= columnFactors_[j];
+    return solution;
+  }
+
+ private:
+  int keep(int word) const { return keep_[word - 1]; }
+  double value(int at) const { return values_[at - 1]; }
+  int place(int at) const { return places_[at - 1]; }
+
+  void solveBlocks() {
+    const int entries = keep(6 * n_ + 2) - 1, count = keep(6 * n_ + 5);
+    int end = n_;
+    for (int b = count; b >= 1; --b) {
+      const int* const block = &keep_[6 * n_ + 2 + 3 * (b - 1)];
+      const int first = end - block[0] + 1;
+      if (block[1] < 0) {
+        for (int j = end; j >= first; --j) {
+          const int diagonal = keep(4 * n_ + j);
+          x_[j] /= value(diagonal);
+          for (int k = diagonal + 1; k < keep(4 * n_ + j + 1); ++k) x_[place(k)] -= value(k) * x_[j];
+        }
+      } else {
+        solveBlock(entries + (b == 1 ? 1 : block[2]) - 1, first, block[0], block[1]);
+      }
+      for (int j = first; j <= end; ++j) {
+        for (int k = keep(5 * n_ + 1 + j); k < keep(5 * n_ + 2 + j); ++k) x_[place(k)] -= value(k) * x_[j];
+      }
+      end = first - 1;
+    }
+  }
+
+  /// begin: the word before the factors of the block.
+  void solveBlock(int begin, int first, int size, int sparse) {
+    const auto lowerEnd = [&](int j) { return j == 0 ? 2 : keep(2 * n_ + first + j - 1); };
+    const auto upperEnd = [&](int j) { return keep(3 * n_ + first + j - 1); };
+    std::vector<double> w(x_.begin() + first - 1, x_.begin() + first + size), x(w.size());
+    for (int j = 1; j <= sparse; ++j) {
+      const int pivot = upperEnd(j) + 1;
+      ASSERT_LE(pivot, lowerEnd(j));  // otherwise the column has no pivot
+      x[j] = w[place(begin + pivot)] * value(begin + pivot);
+      for (int k = pivot + 1; k <= lowerEnd(j); ++k) w[place(begin + k)] -= value(begin + k) * x[j];
+    }
+    const int full = begin + lowerEnd(size), rows = place(begin + 2);
+    ASSERT_EQ(rows, size - sparse);
+    const auto a = [&](int i, int j) { return value(full + (j - 1) * rows + i); };
+    std::vector<double> d(static_cast<std::size_t>(rows) + 1);
+    for (int i = 1; i <= rows; ++i) d[i] = w[place(full + i)];
+    for (int i = 1; i <= rows; ++i) std::swap(d[i], d[place(full + rows + i)]);
+    for (int j = 1; j <= rows; ++j) {
+      for (int i = j + 1; i <= rows; ++i) d[i] -= a(i, j) * d[j];
+    }
+    for (int j = rows; j >= 1; --j) {
+      d[j] /= a(j, j);
+      for (int i = 1; i < j; ++i) d[i] -= a(i, j) * d[j];
+    }
+    for (int i = 1; i <= rows; ++i) x[sparse + i] = d[i];
+    for (int j = size; j >= 2; --j) {
+      for (int k = lowerEnd(j - 1) + 1; k <= upperEnd(j); ++k) x[place(begin + k)] += value(begin + k) * x[j];
+    }
+    std::copy(x.begin() + 1, x.end(), x_.begin() + first);
+  }
+
+  void solveRows() {
+    int outside = 1, inside = firstFactor_;
+    for (int first = 1, end; first <= n_; first = end + 1) {
+      for (end = first; end < n_ && keep(n_ + end) > 0;) ++end;
+      std::vector<int> pivots;
+      for (int i = first; i <= end; ++i) {
+        for (int k = keep(4 * n_ + i); k > 0; --k, ++outside) x_[i] -= value(outside) * x_[place(outside)];
+        for (int k = 0; k < keep(3 * n_ + i); ++k) x_[i] += value(inside + k) * x_[place(inside + k)];
+        pivots.push_back(inside + keep(3 * n_ + i));
+        inside += keep(i);
+      }
+      for (int i = end, next = inside; i >= first; --i) {
+        const int pivot = pivots[i - first];
+        for (int k = pivot + 1; k < next; ++k) x_[i] -= value(k) * x_[place(k)];
+        x_[i] /= value(pivot);
+        next = pivot - keep(3 * n_ + i);
+      }
+    }
+  }
+
+  int n_, firstFactor_ = 0;
+  bool isOlder_ = false;
+  std::vector<float> values_, rowFactors_, columnFactors_;
+  std::vector<int> places_, keep_;
+  std::vector<double> x_;
+};
+
+TEST_F(LuFile, LetsOtherProgramsSolveTheSystem) {
+  for (unsigned seed = 1; seed <= 60; ++seed) {
+    SCOPED_TRACE(seed);
+    Random random(seed);
+    const int size = 1 + random.below(100);
+    const LeftSide left = random.system(size, 1 + random.below(size), random.below(4));
+    std::vector<float> right = random.column(size);
+    Simulation run;
+    run.settings.scale = seed % 2 == 0;
+    run.settings.older = seed % 4 < 2;
+    run.solve(left, right);
+    {
+      har::Writer file(folder_ / "other.lu4");
+      uxwlu(file, run.memory, run.settings);
+      file.close();
+    }
+    const std::vector<double> expected = fullSolution(left, right);
+    for (float& value : right) value = -value;  // a plain system: the shocked part stands on the right
+    har::Reader file(folder_ / "other.lu4");
+    const std::vector<double> solution = FileSolver(file, size).solve(right);
+    double largest = 0, difference = 0;
+    for (int i = 0; i < size; ++i) {
+      largest = std::max(largest, std::abs(expected[i]));
+      difference = std::max(difference, std::abs(solution[i] - expected[i]));
+    }
+    EXPECT_LT(difference, 1e-3 * largest);
+
+    Simulation later;  // and this program begins with its pivots
+    later.settings.older = run.settings.older;
+    later.memory = uxrlu(file, left, later.settings);
+    later.solve(left, right);
+    EXPECT_TRUE(later.report.reused);
+    SolveSettings wrong;
+    wrong.older = !run.settings.older;
+    EXPECT_EQ(failureOf([&] { uxrlu(file, left, wrong); }),
+              wrong.older ? "E-LU from MA48 but asked to use MA28" : "E-LU from MA28 but asked to use MA48");
+  }
+}
+
 TEST_F(LuFile, IsRefusedWhenItsWordsMakeNoSense) {
   const LeftSide left = leftSide(6, blocks);
   Simulation run;
@@ -630,9 +847,6 @@ TEST_F(LuFile, IsRefusedWhenItsWordsMakeNoSense) {
     return failureOf([&] { uxrlu(other, left, run.settings); });
   };
   EXPECT_EQ(read(keep, rows), "");
-  std::vector<int> withFactors = rows;  // as earlier programs wrote them
-  withFactors.resize(2 * rows.size(), 1);
-  EXPECT_EQ(read(keep, withFactors), "");
   for (std::size_t word = 0; word < keep.size(); ++word) {
     const bool needed = (word < 12 || word >= 24) && (word < 38 || (word - 38) % 3 != 2 || word == 40);
     for (const int wrong : {-1000000, 0, 1000000}) {
@@ -645,7 +859,7 @@ TEST_F(LuFile, IsRefusedWhenItsWordsMakeNoSense) {
       EXPECT_EQ(read(changed, rows), harmless ? "" : code) << word << " " << wrong;
     }
   }
-  for (std::size_t word = 0; word < rows.size(); ++word) {
+  for (std::size_t word = 0; word < blocks.size(); ++word) {  // factors follow, which nobody needs
     std::vector<int> changed = rows;
     changed[word] = 7;
     EXPECT_EQ(read(keep, changed), "E-NIKeep1Read error") << word;

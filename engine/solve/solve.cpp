@@ -96,7 +96,9 @@ const char* tellEmpty(bool keepsEquations) {
   }
   say("\n  The LHS Matrix must be structurally singular because\n"
       "   at least one row or column contains no entries.");
-  for (const char* topic : {"ovd1.2.13.2", "ovd3.15.1", "ovd3.15.2"}) ovmanref::manreftt(topic);
+  ovmanref::manreftt("ovd1.2.13.2");
+  ovmanref::manreftt("ovd3.15.1");
+  ovmanref::manreftt("ovd3.15.2");
   say("  See above for detailed information about the row(s)\n"
       "   and/or column(s) which show these problems.");
   return "E-One row or column of LHS Matrix has no entries";

@@ -5,6 +5,8 @@
 
 namespace {
 
+using testing::HasSubstr;
+
 int countOf(const std::string& what, const std::string& text) {
   int count = 0;
   for (std::size_t at = text.find(what); at != std::string::npos; at = text.find(what, at + 1)) ++count;
@@ -145,6 +147,47 @@ TEST_F(PassOptions, TheEquationsFileIsTheSameWithoutASimulation) {
   EXPECT_EQ(ending.status, 0) << ending.told;
   har::Reader whole("whole.eq4"), alone("alone.eq4");
   EXPECT_EQ(alone.reals("NONZ").values, whole.reals("NONZ").values);
+}
+
+class SolverOptions : public MarketTest {};
+
+TEST_F(SolverOptions, ChangeTheWayAndNotTheResults) {
+  const std::string shocks = "steps = 2 4 ;\nshock need = uniform 20 ;\nCPU = yes ;\n";
+  const auto resultsOf = [](const std::string& name) {
+    return har::Reader(name + ".sl4").reals("CUMS").values;
+  };
+  simulate(MARKET, commands(shocks), "usual");
+  struct Case {
+    std::string statements;
+    std::vector<const char*> told;
+  };
+  for (const Case& c :
+       {Case{"M28 = yes ;",
+             {"Using MA28 routines (rather than MA48)", "CPU time for MA28A",
+              "After LU decomposition by MA28A"}},
+        {"start with MMNZ = 1 ;",
+         {"(Starting with MMNZ=1, MMNZ1=1, MMNZ2=1.)", "[Exit from MA50AG", "ADVICE", "extra reallocations"}},
+        {"start with MMNZ1 = 900 ;", {"(Starting with MMNZ=900, MMNZ1=900, MMNZ2=900.)", "MMNZ=900"}},
+        {"ma48 use_original = yes ;\nstart with MMNZ2 = 5 ;",
+         {"[Calling MA48A.]", "[Calling MA48B.]", "(Ignoring \"start"}},
+        {"ma48 compress = few ;\nma48 increase_mmnz = slow ;",
+         {"only a FEW compressions", "increase MMNZ slowly"}},
+        {"scale equations = yes ;", {"will be scaled"}}}) {
+    SCOPED_TRACE(c.statements);
+    const Ending ending = run(MARKET, "other", commands(shocks + c.statements + '\n'));
+    EXPECT_EQ(ending.status, 0);
+    for (const char* text : c.told) EXPECT_THAT(ending.told, HasSubstr(text));
+    EXPECT_THAT(resultsOf("other"), testing::Pointwise(testing::FloatNear(1e-4F), resultsOf("usual")));
+  }
+  for (const auto& [statements, code] :
+       {std::pair{"M28 = yes ;\nLU decompose transpose = yes ;", "E-Cannot LU decomp tranpose if using MA28"},
+        {"start with banana = 4 ;", "E-Unexpected \"start with\" statement"},
+        {"start with MMNZ = many ;", "E-"},
+        {"share_memory yes ;\nshare_memory no ;", "E-Problem with share_memory statements"}}) {
+    const Ending ending = run(MARKET, "wrong", commands(shocks + statements + '\n'));
+    EXPECT_EQ(ending.status, 1) << statements;
+    EXPECT_THAT(ending.told, HasSubstr(code)) << statements;
+  }
 }
 
 }  // namespace
