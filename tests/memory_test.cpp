@@ -45,7 +45,7 @@ TEST(Memory, IsAskedForOnTheFirstPassesOnly) {
   commands.close();
   std::string program = "tarsalo", key = "-cmf", file = "run.cmf";
   char* words[] = {program.data(), key.data(), file.data()};
-  EXPECT_EQ(run(tarsalo::program, TARSALO_MODEL, 3, words), 0);
+  EXPECT_EQ(run(tarsalo_model::program, TARSALO_MODEL, 3, words), 0);
   EXPECT_GT(largeRequests[0], 100);
   EXPECT_EQ(largeRequests[1], 0);
   std::filesystem::current_path("/");
