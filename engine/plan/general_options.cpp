@@ -64,10 +64,9 @@ void kgsnz() {
   int columns = takeInteger("start with MMNZ2 =").value_or(-1),
       values = takeInteger("start with MMNZ1 =").value_or(-1),
       rows = takeInteger("start with MMNZ =").value_or(-1);
-  if (const Instruction* const statement = cmgnck("start with")) {
-    cmsep(*statement, 3);
-    say("\n Unexpected statement.");
-    fail("E-Unexpected \"start with\" statement");
+  if (cmgnck("start with")) {
+    reach(3);
+    refuse("E-Unexpected \"start with\" statement", "\n Unexpected statement.");
   }
   if (std::max({columns, values, rows}) < 0) return;
   const int common = std::max(rows, values);
