@@ -21,8 +21,8 @@ inline constexpr StatementForm statementForms[] = {
      "Names the Display file; says how many characters a line has, how many lines a page, and "
      "how many decimals a value."},
     {"extrapolation accuracy file = yes|NO ;",
-     "Writes a text file (.xac) with the result of each multi-step calculation, the "
-     "extrapolated result and how accurate it is."},
+     "Writes a text file (.xac) with the result of each multi-step calculation, the extrapolated result and how "
+     "accurate it is, for every subinterval."},
     {"BCV file = * ;", "No longer available: a run that has it ends."},
     {"slc file|system_coefficients = YES|no ;",
      "Writes the values of all coefficients before the simulation to a file (.slc). The second "
