@@ -341,6 +341,11 @@ bool isClosureGiven() {
          std::ranges::any_of(closureKeywords, isGiven);
 }
 
+bool hasClosure() {
+  return setup::options.simulation || isClosureGiven() || areShocksGiven() ||
+         !closure::newEnvironment.empty();
+}
+
 bool kgclos() {
   return isClosureGiven() || isGiven("SVI file") || isGiven("save environment") || isGiven("save LU") ||
          !closure::setsAndVariables.empty() || !closure::newEnvironment.empty();
@@ -350,8 +355,7 @@ void kgen() {
   Routine here{"KGEN"};
   nameClosureFiles();
   if (!closure::setsAndVariables.empty()) kgwcli(closure::setsAndVariables, nullptr);
-  if (!setup::options.simulation && !isClosureGiven() && !areShocksGiven() && closure::newEnvironment.empty())
-    return;
+  if (!hasClosure()) return;
   say("\n CHOICE OF ECONOMIC ENVIRONMENT");
   enini();
   if (!closure::newEnvironment.empty()) wren4(closure::newEnvironment, closure::exogenous);

@@ -14,6 +14,9 @@ inline std::filesystem::path oldLuFile;  ///< the closure comes from there, and 
 /// Whether statements of the Command file choose the closure.
 bool isClosureGiven();
 
+/// Whether the run has a closure: a simulation needs one, and other runs can ask for one.
+bool hasClosure();
+
 /// Whether the Command file says anything of the closure, or wants a description of what can be chosen. Then
 /// kgen() is due even without a simulation.
 bool kgclos();

@@ -6,6 +6,7 @@
 #include <optional>
 #include <string>
 
+#include "closure/closure.h"
 #include "setup/command_file.h"
 #include "setup/options.h"
 #include "support/failure.h"
@@ -101,5 +102,6 @@ void nameClosureFiles() {
   nameNewLuFile();
   nameNewEnvironment();
   nameDescription("SVI file", "the Set/Variable Information file", closure::setsAndVariables);
-  nameDescription("closure information file", "the Closure Information file", closure::information);
+  if (hasClosure())
+    nameDescription("closure information file", "the Closure Information file", closure::information);
 }

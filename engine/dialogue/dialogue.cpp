@@ -117,6 +117,7 @@ void withAnswers(Questions questions, const std::function<void()>& part) {
       if (ovcm::statements[i].taken == statements[i].taken) kept.push_back(statements[i]);
     }
     const bool anyRefused = kept.size() < statements.size();
+    for (std::size_t i = 0; i < kept.size(); ++i) kept[i].number = static_cast<int>(i) + 1;
     ovcm::statements = kept;
     if (!anyRefused) typeStatements("statements that you want to add");
     say("\n Please make your choice again.");

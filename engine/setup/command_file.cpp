@@ -131,8 +131,11 @@ void tellUseless() {
 }
 
 std::string nameOf(const Instruction& statement) {
-  return statement.key.empty() ? filled("statement \"{}\"", statement.text)
-                               : filled("key \"{}\"", statement.key);
+  if (!statement.key.empty()) return filled("key \"{}\"", statement.key);
+  constexpr std::size_t longest = 50;
+  std::string text = statement.text.substr(0, statement.text.find('\n'));
+  if (text.size() > longest) text.resize(text.rfind(' ', longest));
+  return filled("statement \"{}{}\"", text, text == statement.text ? "" : " ...");
 }
 
 bool isQuoteLost(std::string_view line, std::string_view rest) {
