@@ -172,6 +172,15 @@ void askForAccuracyFile() {
   if (ansck(" yn") == 'y') readStatements("extrapolation accuracy file = yes ;");
 }
 
+/// How small a pivot may be. Who says nothing gets what suits most models.
+void askForPivots() {
+  if (isAnyGiven({"Harwell parameter", "use lu file"})) return;
+  say("\n  Type in the value of the Harwell parameter for the sparse matrix routines.\n"
+      "  (It must be between zero and one.)");
+  const std::string value = ovincs();
+  if (!value.empty()) readStatements("Harwell parameter = " + value + " ;");
+}
+
 }  // namespace
 
 void askSolution(bool) {
@@ -185,6 +194,7 @@ void askSolution(bool) {
   askCorrections();
   if (!isAnyGiven({"steps", "method = johansen"})) askSteps();
   askForAccuracyFile();
+  askForPivots();
 }
 
 void askDescription(bool) {

@@ -28,7 +28,7 @@ TEST_F(SampleDialogueTest, AnswersAloneGiveTheResultsOfTheCommandFile) {
 
   const Ending ending = answer(PROGRAM,
                                "\n\nmine\n\n"  // no options, no statements of his own
-                               "\n\n\n"        // Gragg's method with 2, 4 and 6 steps, no accuracy file
+                               "\n\n\n\n"      // Gragg's method with 2, 4 and 6 steps, no accuracy file
                                "basedata.har\ngroups.har\nafter.har\n"
                                "n\n\n" +
                                    exogenous +
@@ -61,9 +61,9 @@ TEST_F(DialogueTest, AnswersMakeACommandFileThatGivesTheSameResults) {
                          "simulate ;\n" +
                          closure +
                          "m\n"
-                         "2 5\n\n"  // both must be even or odd
+                         "2 5\n\n\n"  // both must be even or odd
                          "m\n"
-                         "2 4 ! steps\ny\n"
+                         "2 4 ! steps\ny\n0.2\n"
                          "none.har\ny\nmarket.har\n"    // there is no such file
                          "market.har\n\nafter.har\n" +  // that one is in use
                          end);
@@ -80,7 +80,7 @@ TEST_F(DialogueTest, AnswersMakeACommandFileThatGivesTheSameResults) {
       contentOf("market.cmf"),
       firstLine +
           "exogenous need capacity delStock side ;\nrest endogenous ;\nmethod = midpoint ;\nsteps = 2 4 ;\n"
-          "extrapolation accuracy file = yes ;\n"
+          "extrapolation accuracy file = yes ;\nHarwell parameter = 0.2 ;\n"
           "file DATA = \"market.har\" ;\nupdated file DATA = \"after.har\" ;\nshock need = uniform 10 ;\n"
           "cumulatively-retained endogenous %all ;\nverbal description =\nMore is wanted;\n");
   EXPECT_EQ(simulate(MARKET, contentOf("market.cmf")).changes("p"), price);
@@ -104,7 +104,7 @@ TEST_F(DialogueTest, TheMenuStandsForStatements) {
   const Ending ending = answer(MARKET,
                                "EAA\nnds\n-nds\n-iz1\n?nir\nno!\ncrw\nrqf\n-3\nssi\n1\n3\n"
                                "dto\ndpw\n300\n100\nddc\n0\n-ddc\ndwsall\n\n" +
-                                   start + closure + "j\n" + files + end);
+                                   start + closure + "j\n\n" + files + end);
   EXPECT_EQ(ending.status, 0) << ending.told;
   for (const char* told :
        {"--> IZ1 Ignore", "   --> EAA Echo all activity",
@@ -137,7 +137,7 @@ TEST_F(DialogueTest, ACommandFileCanBeNamedInTheMenu) {
 }
 
 TEST_F(DialogueTest, StoredAnswersRepeatTheRun) {
-  const std::string rest = closure + "j\n" + files + end;
+  const std::string rest = closure + "j\n\n" + files + end;
   ASSERT_EQ(answer(MARKET, "sif\nall.sti\n" + start + rest).status, 0);
   const std::string made = contentOf("market.cmf");
   EXPECT_EQ(contentOf("all.sti"), "bat  !  This runs the program in \"batch\" mode\n" + start + rest);
@@ -148,7 +148,7 @@ TEST_F(DialogueTest, StoredAnswersRepeatTheRun) {
 
   // Half a file: the user goes on, and what he answers completes it.
   write("half.sti", start + closure);
-  EXPECT_EQ(answer(MARKET, "asi\nhalf.sti\nj\n" + files + end).status, 0);
+  EXPECT_EQ(answer(MARKET, "asi\nhalf.sti\nj\n\n" + files + end).status, 0);
   EXPECT_EQ(contentOf("half.sti"), start + rest);
   write("wrong.sti", start + "exogenous need ;\nwrong ;\n");
   EXPECT_THAT(answer(MARKET, "", "-sti wrong.sti").told,
