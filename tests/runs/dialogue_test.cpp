@@ -122,7 +122,7 @@ TEST_F(DialogueTest, CorrectionsAreAskedFor) {
   const Ending ending = answer(
       LEVELS, "nwt\n" + start +
                   "exogenous c_WANTED p_CAPACITY $del_Newton ;\nrest endogenous ;\nshock c_WANTED = 10 20 ;\n"
-                  "verbal description = Levels ;\n\ne\nc\n3\n2\na\n");
+                  "verbal description = Levels ;\n\ne\nc\n3\n2\n\na\n");
   EXPECT_EQ(ending.status, 0) << ending.told;
   EXPECT_THAT(contentOf("market.cmf"), HasSubstr("Newton shock = yes ;\nNewton steps-per-euler = 3 ;\n"));
 }
