@@ -86,6 +86,13 @@ TEST_F(DialogueTest, AnswersMakeACommandFileThatGivesTheSameResults) {
   EXPECT_EQ(simulate(MARKET, contentOf("market.cmf")).changes("p"), price);
 }
 
+TEST_F(DialogueTest, TheCommandFileTellsWhichDataWereTyped) {
+  const Ending ending =
+      answer(STALL, start + closure + "j\n\n\nafter.txt\n1 2\n10 20\n1 1\n-1 -2\n5 5\n" + end);
+  EXPECT_EQ(ending.status, 0) << ending.told;
+  EXPECT_THAT(contentOf("market.cmf"), HasSubstr("name it:\n! file DATA = data.txt ;\nupdated file DATA"));
+}
+
 TEST_F(DialogueTest, EndsWithItsAnswers) {
   write("mine.cmf", "steps = 2 ;\n");
   for (const char* answers : {"", "eaa\n", "\n", "\ny\nmine\n", "\ny\nnew\n\nx\n", "\ny\nnew\n\ng\n2\n"}) {
