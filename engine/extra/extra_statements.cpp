@@ -116,12 +116,13 @@ void enterNew(const language::Model& model, std::size_t firstStatement, const In
   }
 }
 
-void findElements(Output& output) {
+/// Elements are looked for as soon as their sets are known, also for what is written after the simulation.
+void findElements(const Pass& pass, Output& output) {
   for (std::size_t k = 0; k < output.arguments.size(); ++k) {
     const std::string& name = output.arguments[k].name;
     int& element = output.record.elements[k];
     const int set = output.record.sets[k];
-    if (name.empty() || element > 0) continue;
+    if (name.empty() || element > 0 || !pass.fixesSets(rxinc5::stpostsim(set))) continue;
     element = rxinc5::elementPosition(set, name);
     if (element > 0) continue;
     takeUp(output.source);
@@ -134,7 +135,7 @@ void findElements(Output& output) {
 }
 
 void carryOut(const Pass& pass, Output& output) {
-  if (pass.fixesSets(output.record.postSimulation)) findElements(output);
+  findElements(pass, output);
   kgscrs(pass, output.record);
 }
 void carryOut(const Pass& pass, const axs::SetStatement& statement) {

@@ -232,7 +232,11 @@ void StatementReader::rankedSet(SetDeclaration& set) {
   if (set.rankedBy == 0) return note(name.position, " Unknown coefficient or variable.");
   const char* const kind = coefficient ? "coefficient" : "variable";
   if (coefficient == 0) {
-    checkVariable(variable, set.postSimulation, name.position);
+    if (!set.postSimulation) {
+      return note(name.position,
+                  filled(" This variable \"{}\" is only allowed in Postsim statements.", name.text));
+    }
+    checkVariable(variable, true, name.position);
   } else if (numbered(model_.coefficients, coefficient).postSimulation && !set.postSimulation) {
     note(name.position,
          filled(" This coefficient \"{}\" is a Postsim one, so is only allowed in Postsim statements.",

@@ -234,8 +234,15 @@ void StatementReader::range(SetDeclaration& set, const std::string& last, std::s
   if (begin >= end)
     return note(position, " After the common stem, expected first integer to be less than the second.");
   const bool isPadded = from.size() > 1 && from[0] == '0';
-  if (to.size() < from.size() || (to.size() > from.size() && (isPadded || to[0] == '0')))
-    return note(position, " Digits before and after the common stem do not match.");
+  if (to.size() < from.size() || (to.size() > from.size() && (isPadded || to[0] == '0'))) {
+    const std::string start = first.substr(0, stem), low = std::to_string(begin), high = std::to_string(end);
+    std::string hint = filled("   Expected '{}{} - {}{}'", start, low, start, high);
+    if (low.size() < high.size()) {
+      hint +=
+          filled(" or '{}{}{} - {}{}'", start, std::string(high.size() - low.size(), '0'), low, start, high);
+    }
+    return note(position, " Digits before and after the common stem do not match.\n" + hint.substr(0, 75));
+  }
   for (long number = begin + 1; number <= end; ++number) {
     const std::string digits = std::to_string(number);
     const std::size_t zeros = from.size() == to.size() ? from.size() - digits.size() : 0;

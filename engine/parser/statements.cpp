@@ -86,9 +86,10 @@ void StatementReader::label(std::string& label) {
 std::string StatementReader::newName(const NameKind& kind, std::string_view message) {
   const Token name = scanner_.next();
   if (name.kind == Token::Kind::Operator) {
+    const bool isFile = kind.name == std::string_view(names::logicalFile.name);
     throw Complaint{name.position,
-                    filled(" {} is reserved as an operator.\n It cannot be used as a {} name.", name.text,
-                           lowerCase(kind.name)),
+                    filled(" {} is reserved as an operator.\n It cannot be used as {}.", name.text,
+                           isFile ? "the name of a FILE" : "a " + upperCase(kind.name) + " name"),
                     ovmanref::KnownTopic("ovd2.4.2.1")};
   }
   if (!name.isName() && name.kind != Token::Kind::Integer) {

@@ -234,8 +234,10 @@ inline constexpr StatementForm extraForms[] = {
     {"xset AREAS read elements from file GROUPS header \"REG\" ;",
      "Reads the names from a data file. size 3 or maximum size 20 before read says how many "
      "there must or may be."},
-    {"xset TEN size 10 ;", "Ten elements without names."},
-    {"xset (intertemporal) YEARS (year[0] - year[5]) ;", "Periods, from the first to the last."},
+    {"xset TEN size 10 ;",
+     "Ten elements without names. A whole-number parameter of the model can give the size."},
+    {"xset (intertemporal) YEARS (year[0] - year[5]) ;",
+     "Periods, from the first to the last. A parameter, more or less a number, may give each end: year[NT-1]."},
     {"xset (non_intertemporal) PLAIN = YEARS ;", "Takes the periods as elements like others."},
     {"xset GOODS = COM ;", "The same elements under another name."},
     {"xsubset FOODS is subset of COM ;",

@@ -152,4 +152,73 @@ TEST_F(ExtraStatements, TellEveryMistakeWithItsPlace) {
   }
 }
 
+TEST_F(ExtraStatements, TellWhatASetStatementLacks) {
+  const std::pair<const char*, const char*> cases[]{
+      {"xset A size 1234567890 ;", "Set sizes are restricted to 9 characters."},
+      {"xset A size 3.5 ;", "Set sizes cannot contain a decimal point."},
+      {"xset A # label # ;", "Expecting 'MAXIMUM', 'SIZE' or '('."},
+      {"xset A size 10 (a) ;", "Expecting ';' or 'READ ELEMENTS FROM ...'."},
+      {"xset A maximum size 10 ;", "Expecting 'SIZE <coef>' or 'READ ELEMENTS FROM ...'."},
+      {"xset (intertemporal) A size 10 ;", "Expecting '(', ';' or 'READ ELEMENTS FROM ...'."},
+      {"xset (intertemporal) A maximum size 10 ;",
+       "Expecting '(', 'SIZE <coef>' or 'READ ELEMENTS FROM ...'."},
+      {"xset (intertemporal) A size 10 read elements from file DATA header \"GOOD\" ;",
+       "\"READ ELEMENTS\" is not allowed for intertemporal sets."},
+      {"xset (intertemporal) ;", "It cannot be used as a SET name."},
+      {"xset (intertemporal \"x\" A (a) ;", "Expecting \")\" to end SET qualifier."},
+      {"xset sum (a) ;", "It cannot be used as a SET name."},
+      {"xfile sum ;", "It cannot be used as the name of a FILE."},
+      {"xset A = ;", "Expecting first set name as part of set complement statement."},
+      {"xset A = GOODS SEASONS ;", "Expecting \"x\", \"ranked\" or \";\"  in set product/ranked/equality."},
+      {"xset A = GOODS x ;", "Expecting second set name as part of set product statement."},
+      {"xset A = SEASONS ;", "Sets in set equality statements must have element names."},
+      {"xset A = SEASONS ranked up by PART ;", "Sets in set union/intersect/prod/complement/ranked"},
+      {"xset (intertemporal) T (t[0] - t[2]) ;\nxset A = T union GOODS ;",
+       "of the form \"set1 = set2 <etc> ;\"."},
+      {"xset (intertemporal) A = GOODS x GOODS ;",
+       "The set qualifier \"(INTERTEMPORAL)\" is not allowed in SET"},
+      {"xset (intertemporal) T (t[0] - t[2]) ;\nxset (intertemporal) A = T ;",
+       "SET statements of the form \"SET (INTERTEMPORAL) set1 = set2 ;\""},
+      {"xset A = GOODS ranked up by x ;", "This variable \"x\" is only allowed in Postsim statements."},
+      {"xset (foo) A (a) ;", "Unexpected SET qualifier. Expected 'INTERTEMPORAL' or"},
+      {"xset (intertemporal) A maximum size 5 (t[0] - t[9]) ;",
+       "The fixed number 10 of elements does not agree with the"},
+      {"xset (intertemporal) A size 5 (t[0] - t[9]) ;",
+       "Number of elements 10 does not agree with set size 5"},
+      {"xset (intertemporal) A = GOODS union GOODS ;",
+       "Intertemporal sets must have fixed elements or intertemporal elements."},
+      {"xset (intertemporal) A (t[]) ;",
+       "Expecting coefficient or integer as part of intertemporal element."},
+      {"xset (intertemporal) A (t[0] - t[1] - t[10]) ;",
+       "Expecting ')' as part of intertemporal element specification."},
+      {"xset A (c1 - c012) ;", "Expected 'c1 - c12' or 'c01 - c12'"},
+      {"xset A (a, b) ;\nxset B (c, a) ;\nxset C = A + B ;", "since element \"a\" is in both sets."},
+      {"xwrite (postsim) x(\"pears\") to terminal ;", "Element 'pears' is not an element of set 'GOODS'."},
+  };
+  for (const auto& [statement, expected] : cases) {
+    const Ending ending = runWith(statement);
+    EXPECT_EQ(ending.status, 1) << statement;
+    EXPECT_THAT(ending.told, HasSubstr(expected)) << statement;
+    EXPECT_FALSE(std::filesystem::exists("run.sl4"));
+  }
+}
+
+TEST_F(ExtraStatements, SetsWithoutNamesKnowTheirPlaces) {
+  har::Writer places("places.har");
+  places.integers("PICK", "", {2});
+  places.close();
+  const Ending ending = runWith(R"(
+xfile PLACES "places.har" ;
+xfile (new) MORE "more.har" ;
+xset PICKED size 1 ;
+xsubset (by_numbers) PICKED is subset of GOODS read element numbers from file PLACES header "PICK" ;
+xset REST = GOODS - PICKED ;
+xset PAIRS = PICKED x GOODS ;
+xwrite (all,r,REST) VALUE(r) to file MORE header "REST" ;)");
+  ASSERT_EQ(ending.status, 0) << ending.told;
+  har::Reader more("more.har");
+  EXPECT_THAT(reals(more, "REST"), ElementsAre(60));
+  EXPECT_THAT(ending.told, HasSubstr("Set 'PAIRS'\n   [Set has size 2.]"));
+}
+
 }  // namespace
