@@ -202,6 +202,7 @@ TEST(Language, RefusesWhatItCannotTranslate) {
       {"Variable (levels) SIZE; Update SIZE = 1;", "'SIZE' is updated already"},
       {"Coefficient (integer) (all,a,COM)(all,b,COM)(all,c,COM) N(a,b,c); Read N from file DATA header \"N\";",
        "Integer coefficients of dimension 3 or more"},
+      {"Display INCOME(\"rich\");", "Set HOU has no listed element 'rich'"},
       {"Solve everything;", "Unknown statement 'Solve'"},
   };
   for (const auto& [statement, reason] : cases) {

@@ -229,7 +229,11 @@ Argument StatementReader::elementArgument(const Token& name, int wantedSet) {
     return argument;
   }
   if (set.unnamed) note(name.position, filled(" No elements of the set '{}' have been declared.", set.name));
-  if (!hasKnownElements(set)) return argument;
+  if (!hasKnownElements(set)) {
+    if (scanner_.dialect() == Dialect::Model && !set.unnamed)
+      note(name.position, filled("Set {} has no listed element '{}'.", set.name, name.text));
+    return argument;
+  }
   const auto found = std::ranges::find_if(
       set.elements, [&name](const std::string& element) { return sameName(element, name.text); });
   if (found == set.elements.end())

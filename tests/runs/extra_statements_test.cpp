@@ -16,6 +16,15 @@ class ExtraStatements : public MarketTest {
   static Ending runWith(const std::string& statements) {
     return run(MARKET, "run", commands(shocks + statements));
   }
+  /// Each statement must end a run before its simulation, with this among what it tells.
+  static void expectRefusals(std::initializer_list<std::pair<const char*, const char*>> cases) {
+    for (const auto& [statement, expected] : cases) {
+      const Ending ending = runWith(statement);
+      EXPECT_EQ(ending.status, 1) << statement;
+      EXPECT_THAT(ending.told, HasSubstr(expected)) << statement;
+      EXPECT_FALSE(std::filesystem::exists("run.sl4"));
+    }
+  }
   /// Without the lines that say where the report stands in the file.
   static std::vector<float> reals(har::Reader& file, const std::string& header) {
     return file.reals(header).values;
@@ -124,7 +133,7 @@ xtransfer unread from file DATA to file COPY ;)");
 }
 
 TEST_F(ExtraStatements, TellEveryMistakeWithItsPlace) {
-  const std::pair<const char*, const char*> cases[]{
+  expectRefusals({
       {"xwrite VALEU to terminal ;", "character number 8."},
       {"xwrite VALEU to terminal ;", "Unknown coefficient."},
       {"xwrite (all,g,GOODS) VALUE to terminal ;", "ALL index 'g' expected in one argument."},
@@ -143,17 +152,11 @@ TEST_F(ExtraStatements, TellEveryMistakeWithItsPlace) {
        "Cannot be 'BY_NUMBERS' as both sets have elements"},
       {"xtransfer \"SOLD\" from file DATA to updated file ;", "A previous READ statement means is a write"},
       {"xset OTHER = (all,g,GOODS: VALUE(g) > 1) ;", "sets defined by a condition are not"},
-  };
-  for (const auto& [statement, expected] : cases) {
-    const Ending ending = runWith(statement);
-    EXPECT_EQ(ending.status, 1) << statement;
-    EXPECT_THAT(ending.told, HasSubstr(expected)) << statement;
-    EXPECT_FALSE(std::filesystem::exists("run.sl4"));
-  }
+  });
 }
 
 TEST_F(ExtraStatements, TellWhatASetStatementLacks) {
-  const std::pair<const char*, const char*> cases[]{
+  expectRefusals({
       {"xset A size 1234567890 ;", "Set sizes are restricted to 9 characters."},
       {"xset A size 3.5 ;", "Set sizes cannot contain a decimal point."},
       {"xset A # label # ;", "Expecting 'MAXIMUM', 'SIZE' or '('."},
@@ -194,13 +197,7 @@ TEST_F(ExtraStatements, TellWhatASetStatementLacks) {
       {"xset A (c1 - c012) ;", "Expected 'c1 - c12' or 'c01 - c12'"},
       {"xset A (a, b) ;\nxset B (c, a) ;\nxset C = A + B ;", "since element \"a\" is in both sets."},
       {"xwrite (postsim) x(\"pears\") to terminal ;", "Element 'pears' is not an element of set 'GOODS'."},
-  };
-  for (const auto& [statement, expected] : cases) {
-    const Ending ending = runWith(statement);
-    EXPECT_EQ(ending.status, 1) << statement;
-    EXPECT_THAT(ending.told, HasSubstr(expected)) << statement;
-    EXPECT_FALSE(std::filesystem::exists("run.sl4"));
-  }
+  });
 }
 
 TEST_F(ExtraStatements, SetsWithoutNamesKnowTheirPlaces) {
