@@ -4,6 +4,7 @@
 #include <algorithm>
 #include <cctype>
 
+#include "parser/registration.h"
 #include "parser/statements.h"
 #include "registry/elements.h"
 #include "support/messages.h"
@@ -51,6 +52,7 @@ void StatementReader::set() {
     setBody(set, hasLabel);
   }
   checkPeriods(set, position);
+  checkParameters(set, position);
   end(" Expecting \";\" to end a SET statement.");
   if (number == 0) {
     number = set.number = static_cast<int>(model_.sets.size()) + 1;
@@ -69,6 +71,24 @@ void StatementReader::set() {
   statement.postSimulation = set.postSimulation;
   add(std::move(statement));
   addImpliedSubsets(set);
+}
+
+/// A Command file can use only what the model has given values to.
+void StatementReader::checkParameters(const SetDeclaration& set, std::size_t position) {
+  if (scanner_.dialect() == Dialect::Model || !noted_.empty()) return;
+  for (const int number : parametersOf(set)) {
+    const CoefficientDeclaration& used = numbered(model_.coefficients, number);
+    if (used.assigned == 'n') {
+      note(position, filled(" Coefficient '{}' used in \"extra\" statement to define set '{}'.\n"
+                            "%% Semantic problem. No values have been assigned to this coefficient.",
+                            used.name, set.name));
+    } else if (used.assigned == 's') {
+      warn("W-Only some values assigned to coefficient in \"extra\" set statement",
+           "\n Coefficient '{}' used in \"extra\" statement to define set '{}'.\n"
+           "%%WARNING Only some values have been assigned to this coefficient.",
+           used.name, set.name);
+    }
+  }
 }
 
 /// What an intertemporal set holds must be periods, listed or counted, or those of another set.

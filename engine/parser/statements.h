@@ -105,6 +105,7 @@ class StatementReader {
   bool beginsPeriods(const SetDeclaration& set) const;
   void periods(SetDeclaration& set, bool isMaximum);
   Period period(std::string& stem);
+  void checkParameters(const SetDeclaration& set, std::size_t position);
   void checkPeriods(const SetDeclaration& set, std::size_t position);
 
   void setFromSets(SetDeclaration& set, Statement& condition, bool isDenied);

@@ -60,6 +60,7 @@ TEST_F(Periods, ParametersThatDontFitAreRefusedBeforeAnythingIsSolved) {
       {2, "xset A = YEARS x YEARS ;\nxset B = A x A ;\nxset C = B x B ;\nxset D = C x C ;",
        "Set 'D' would have 43046721 elements."},
       {0, "", "Where 'f' is 't[0]'"},
+      {2, "xset A size UNUSED ;", "No values have been assigned to this coefficient."},
       {2, "xset A size K ;", "This is not an integer coefficient."},
       {2, "xset (intertemporal) A (t[x]) ;", "Variables are not expected here."},
       {2, "xwrite (all,y,YEARS) K(y) to terminal ;", "Expected index \"y\" to range over intertemporal set"},
