@@ -67,13 +67,17 @@ void readSets(har::Reader& file) {
   const auto sets = static_cast<std::size_t>(rxinc5::numst);
   const std::vector<int> sizes = positions(file, "SSZ", sets, -1), starts = elementStarts(file, sizes);
   const std::vector<std::string> names = file.texts("STEL");
+  const std::vector<int> firstPeriods = file.integers("SIST", static_cast<int>(sizes.size()), 1).values;
   Store<std::string> all;
   for (int s = 1; s <= rxinc5::numst; ++s) {
     const auto i = static_cast<std::size_t>(s - 1);
     const bool ofReports = rxinc5::stpostsim(s) == 'y';
     const int first = ofReports ? rxinc5::elad(s) : starts[i], size = ofReports ? rxinc5::szub(s) : sizes[i];
     const std::vector<std::string>& from = ofReports ? rxinc3::stel.all() : names;
-    if (!ofReports) rxinc5::ssz(s) = rxinc5::szub(s) = size;
+    if (!ofReports) {
+      rxinc5::ssz(s) = rxinc5::szub(s) = size;
+      rxinc5::stist(s) = firstPeriods[i];
+    }
     rxinc5::elad(s) = 0;
     if (first == 0) continue;
     if (size < 0 || static_cast<std::size_t>(first - 1) + static_cast<std::size_t>(size) > from.size()) {
