@@ -8,6 +8,7 @@
 #include "closure/choice.h"
 #include "closure/closure.h"
 #include "dataio/coefficient_files.h"
+#include "dataio/model_identity.h"
 #include "dataio/values.h"
 #include "eqsystem/condensation_file.h"
 #include "eqsystem/equations_file.h"
@@ -137,7 +138,13 @@ TEST_F(SystemTest, IsSatisfiedByItsSolutionForTheWholeShockAndSubtotals) {
 TEST_F(SystemTest, IsTheSameFromTheWholeMatrixAndFromItsFile) {
   WholeMatrix whole;
   deliverTo(whole);
-  ASSERT_EQ(with("model = trade ; identifier = made up ;", [&] { kgoreq("trade.eq4", whole); }), "") << told;
+  ASSERT_EQ(with("model = trade ; identifier = made up ;",
+                 [&] {
+                   takeModelIdentity({});
+                   kgoreq("trade.eq4", whole);
+                 }),
+            "")
+      << told;
   EXPECT_THAT(told, HasSubstr("total number of nonzero entries is 38."));
 
   choose("exogenous t delB f ; rest endogenous ;");
