@@ -75,7 +75,11 @@ void readText(const DataStatement& s, const Section& section, const View& target
     put(section, typedData[s.read], target);
     rxinc1::rdtxor(s.read) = typedData[s.read].order.front();
   } else {
-    const TextArray array = readTextArray(textFile(s.file, placeOnFile(s.read)), target.type, section);
+    TextArray array;
+    const std::string problem = failureOf(
+        [&] { array = readTextArray(textFile(s.file, placeOnFile(s.read)), target.type, section); });
+    if (!problem.empty())
+      fail(filled("E-Stop because of {} error", target.type == 'i' ? "RWI2TX" : "RWR7TX"));
     put(section, array, target);
     rxinc1::rdtxor(s.read) = array.order.front();
   }

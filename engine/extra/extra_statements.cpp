@@ -168,7 +168,7 @@ void kgpeac() {
     for (const language::Complaint& mistake : reader.mistakesIn([&] { (reader.*read)(); })) {
       takeUp(*statement);
       reach(1, mistake.position);
-      cmsep();
+      cmsep(mistake.isSyntax ? "Syntax" : "Semantic");
       language::tell(mistake);
       ok = false;
     }

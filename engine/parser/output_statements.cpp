@@ -59,7 +59,8 @@ void StatementReader::write() {
   if (allSets) statement.header = rxinc5::allSets;
   checkWrite(statement, position);
   label(statement.label);
-  end(" Expected information, ';' or 'LONGNAME'.");
+  end(allSets ? " Expected labelling information or ';'.\n (Neither header nor long name allowed here.)"
+              : " Expected information, ';' or 'LONGNAME'.");
   add(std::move(statement));
 }
 
@@ -84,7 +85,8 @@ void StatementReader::checkSet(int set, bool postSimulation, std::size_t positio
 }
 
 void StatementReader::quantity(Statement& statement) {
-  const Token name = scanner_.name(" Looking for a quantifier or a coefficient name.");
+  const Token name = scanner_.next();
+  if (!name.isName()) throw syntaxError(name.position, " Looking for a quantifier or a coefficient name.");
   if ((statement.number = numberOf(model_.coefficients, name.text))) {
     checkCoefficient(statement, name.position);
     outputArguments(statement, &numbered(model_.coefficients, statement.number).sets);
@@ -294,11 +296,17 @@ void StatementReader::checkTarget(const Statement& statement, std::size_t positi
     if (!isTransfer && other.kind != (isUpdated ? Kind::Read : Kind::Write)) continue;
     if ((isTransfer ? other.toFile : isUpdated ? -other.file : other.file) != target) continue;
     if (isMany(statement) && isMany(other) && statement.file == other.file) {
+      if (statement.header == other.header)
+        return note(position, " A previous TRANSFER statement already does this.");
+      const auto what = [](const Statement& s) {
+        return s.header == rxinc5::allUnread ? "unread" : "unwritten";
+      };
       return note(position,
-                  statement.header == other.header
-                      ? " A previous TRANSFER statement already does this."
-                      : " A previous TRANSFER statement transfers all unread or unwritten\n  between the "
-                        "same files. \n Together these will produce duplicate headers on the new file.");
+                  filled(" This transfers all {} from file \"{}\" to file \"{}\".\n"
+                         " A previous TRANSFER statement transfers all {}\n  between the same files. \n"
+                         " Together these will produce duplicate headers on the new file.",
+                         what(statement), numbered(model_.files, statement.file).name,
+                         numbered(model_.files, std::abs(target)).name, what(other)));
     }
     if (isMany(statement) || isMany(other) || !sameName(other.header, statement.header)) continue;
     return note(position, filled(" A previous {} to the\n  same header \"{}\" on {} '{}'.",

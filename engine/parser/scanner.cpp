@@ -71,10 +71,10 @@ Token Scanner::next() {
   const char c = text_[at_];
   if (c == '"' || c == '#') return enclosed(c);
   if (isWordCharacter(c) || c == '$' || c == '.') return word();
-  if (c == '!') throw Complaint{at_, " Kelmar-like comments are not allowed in \"extra\" statements."};
+  if (c == '!') throw syntaxError(at_, " Kelmar-like comments are not allowed in \"extra\" statements.");
   if (operators.find(c) == std::string_view::npos) {
-    throw Complaint{at_, filled(" Unexpected character '{}'.\n   [ICHAR value is {}.]", c,
-                                static_cast<int>(static_cast<unsigned char>(c)))};
+    throw syntaxError(at_, filled(" Unexpected character '{}'.\n   [ICHAR value is {}.]", c,
+                                  static_cast<int>(static_cast<unsigned char>(c))));
   }
   token.kind = Token::Kind::Operator;
   for (const auto& [sign, word] : comparisonSigns) {
@@ -92,7 +92,7 @@ Token Scanner::enclosed(char quote) {
   const std::size_t opening = at_, end = text_.find(quote, opening + 1);
   if (end != std::string_view::npos) at_ = end + 1;
   if (end == std::string_view::npos || end - opening - 1 > longestWord) {
-    throw Complaint{opening, filled(" Expected '{}'.", quote)};
+    throw syntaxError(opening, filled(" Expected '{}'.", quote));
   }
   return {quote == '"' ? Token::Kind::Quoted : Token::Kind::Label,
           std::string(text_.substr(opening + 1, end - opening - 1)), opening};
@@ -104,8 +104,8 @@ std::size_t Scanner::numberLength() const {
   std::size_t end = at_;
   while (isDigit(at(end)) || at(end) == '.') ++end;
   const std::string_view digits = text_.substr(at_, end - at_);
-  if (digits == ".") throw Complaint{at_, " Not a real number. (No digit before or after dot.)"};
-  if (std::ranges::count(digits, '.') > 1) throw Complaint{at_, " Two decimal points."};
+  if (digits == ".") throw syntaxError(at_, " Not a real number. (No digit before or after dot.)");
+  if (std::ranges::count(digits, '.') > 1) throw syntaxError(at_, " Two decimal points.");
   if (dialect_ == Dialect::Model && (at(end) == 'E' || at(end) == 'e')) {
     std::size_t exponent = end + 1;
     if (at(exponent) == '-' || at(exponent) == '+') ++exponent;
@@ -134,9 +134,9 @@ Token Scanner::word() {
   if (at(end) == '$') ++end;
   while (isWordCharacter(at(end))) ++end;
   token.text = text_.substr(at_, end - at_);
-  if (token.text.size() > longestWord) throw Complaint{at_, " This word is too long."};
+  if (token.text.size() > longestWord) throw syntaxError(at_, " This word is too long.");
   if (token.text[0] == '$') {
-    if (!sameName(token.text, "$POS")) throw Complaint{at_, " Unexpected word."};
+    if (!sameName(token.text, "$POS")) throw syntaxError(at_, " Unexpected word.");
     token.kind = Token::Kind::Position;
     token.text = "$POS";
   } else if (isOperatorWord(token.text)) {
@@ -157,7 +157,8 @@ bool Scanner::accept(std::string_view word) {
 void Scanner::expect(std::string_view word, std::string_view message) {
   const Token token = next();
   if (token.is(word)) return;
-  throw Complaint{token.position, message.empty() ? filled(" Expecting '{}'.", word) : std::string(message)};
+  throw syntaxError(token.position,
+                    message.empty() ? filled(" Expecting '{}'.", word) : std::string(message));
 }
 
 Token Scanner::name(std::string_view message) {
@@ -166,7 +167,7 @@ Token Scanner::name(std::string_view message) {
       (token.kind == Token::Kind::Operator && std::isalpha(static_cast<unsigned char>(token.text[0])))) {
     return token;
   }
-  throw Complaint{token.position, std::string(message)};
+  throw syntaxError(token.position, std::string(message));
 }
 
 int Scanner::integer(std::string_view message) {
@@ -177,13 +178,13 @@ int Scanner::integer(std::string_view message) {
       std::from_chars(token.text.data(), end, value).ec == std::errc{}) {
     return value;
   }
-  throw Complaint{token.position, std::string(message)};
+  throw syntaxError(token.position, std::string(message));
 }
 
 std::string Scanner::quoted(std::string_view message) {
   Token token = next();
   if (token.kind == Token::Kind::Quoted) return std::move(token.text);
-  throw Complaint{token.position, std::string(message)};
+  throw syntaxError(token.position, std::string(message));
 }
 
 void Scanner::skipStatement() {

@@ -29,7 +29,13 @@ struct Complaint {
   std::size_t position = 0;
   std::string message;
   std::optional<ovmanref::KnownTopic> topic = {};  ///< of the manual, if that explains more
+  bool isSyntax = false;  ///< the words don't follow the form of the statement; else one of them doesn't fit
 };
+
+/// A mistake in the form of a statement.
+inline Complaint syntaxError(std::size_t position, std::string message) {
+  return {position, std::move(message), {}, true};
+}
 
 /// Tells what is wrong; where, the caller has told.
 void tell(const Complaint& complaint);

@@ -55,7 +55,7 @@ std::vector<std::string> StatementReader::qualifiers(std::initializer_list<std::
   do {
     const Token word = ahead.next();
     if (std::ranges::none_of(allowed, [&word](std::string_view other) { return word.is(other); }))
-      throw Complaint{word.position, std::string(otherWord)};
+      throw syntaxError(word.position, std::string(otherWord));
     if (has(result, lowerCase(word.text)))
       note(word.position, filled("Qualifier \"{}\" has already been specified.", word.text));
     result.push_back(lowerCase(word.text));
@@ -73,7 +73,7 @@ bool StatementReader::has(const std::vector<std::string>& words, std::string_vie
 }
 
 void StatementReader::label(std::string& label) {
-  for (bool isFirst = true; scanner_.peek().kind == Token::Kind::Label; isFirst = false) {
+  for (bool isFirst = label.empty(); scanner_.peek().kind == Token::Kind::Label; isFirst = false) {
     const Token token = scanner_.next();
     if (isFirst) {
       label = trimmed(token.text);
@@ -93,9 +93,9 @@ std::string StatementReader::newName(const NameKind& kind, std::string_view mess
                     ovmanref::KnownTopic("ovd2.4.2.1")};
   }
   if (!name.isName() && name.kind != Token::Kind::Integer) {
-    throw Complaint{name.position, message.empty()
-                                       ? filled(" Expecting the name of a {}.", lowerCase(kind.name))
-                                       : std::string(message)};
+    throw syntaxError(name.position, message.empty()
+                                         ? filled(" Expecting the name of a {}.", lowerCase(kind.name))
+                                         : std::string(message));
   }
   if (const std::string wrong = ovchname(kind, name.text); !wrong.empty()) note(name.position, " " + wrong);
   return name.text;
@@ -142,34 +142,53 @@ void StatementReader::file() {
   if (numberOf(model_.files, file.name))
     note(position, " This has already been used as a logical file name.");
 
-  position = scanner_.peek().position;
-  const bool labelFirst = scanner_.peek().kind == Token::Kind::Label;
-  if (labelFirst) label(file.label);
-  if (scanner_.peek().kind == Token::Kind::Quoted) {
-    file.actualName = scanner_.next().text;
-    if (trimmed(file.actualName).empty())
-      note(position, " First character cannot be part of a legal file name.");
-    if (file.actualName.size() > longestActualName)
-      note(position, filled(" Actual file names are restricted to {} characters.", longestActualName));
+  bool hasName = false, hasLabel = false;
+  for (Token token = scanner_.peek(); token.kind == Token::Kind::Quoted || token.kind == Token::Kind::Label;
+       token = scanner_.peek()) {
+    if (token.kind == Token::Kind::Label) {
+      label(file.label);
+      hasLabel = true;
+    } else if (std::exchange(hasName, true)) {
+      scanner_.next();
+      note(token.position, " More than one actual file name given. All but the first are ignored.");
+    } else {
+      actualName(file);
+    }
   }
-  if (!labelFirst) label(file.label);
-  end(" Expected actual file name, information or ';'.");
+  end(hasName && hasLabel ? " Expected ';'."
+      : hasName           ? " Expected information or ';'."
+      : hasLabel          ? " Expected actual file name or ';'."
+                          : " Expected actual file name, information or ';'.");
   file.number = static_cast<int>(model_.files.size()) + 1;
   model_.files.push_back(file);
+}
+
+void StatementReader::actualName(FileDeclaration& file) {
+  const Token name = scanner_.next();
+  if (name.text.size() > longestActualName)
+    note(name.position, filled(" Actual file names are restricted to {} characters.", longestActualName));
+  if (trimmed(name.text).empty())
+    note(name.position, " First character cannot be part of a legal file name.");
+  file.actualName = name.text;
 }
 
 /// OLD|NEW, HEADER|TEXT|..., order of values, SEPARATOR = "c")
 void StatementReader::fileQualifiers(FileDeclaration& file) {
   std::array<bool, std::size(groupNames)> seen{};
+  bool hasSeparator = false;
+  int count = 0;
   do {
+    ++count;
     const Token word = scanner_.name(expectedFileWord);
     if (word.is("SEPARATOR")) {
+      if (std::exchange(hasSeparator, true))
+        note(word.position, " Spreadsheet output separator character has already been specified.");
       separator(file, word.position);
       continue;
     }
     const auto* const known =
         std::ranges::find_if(fileWords, [&word](const FileWord& one) { return word.is(one.word); });
-    if (known == std::end(fileWords)) throw Complaint{word.position, std::string(expectedFileWord)};
+    if (known == std::end(fileWords)) throw syntaxError(word.position, std::string(expectedFileWord));
     const bool isNew = file.kind == "new";
     if (std::exchange(seen[known->group], true)) {
       note(word.position, filled("{} has already been specified.", groupNames[known->group]));
@@ -184,7 +203,7 @@ void StatementReader::fileQualifiers(FileDeclaration& file) {
     if (known->group == Form) file.form = known->value[0];
     if (known->group == Order) file.order = known->value;
   } while (scanner_.accept(","));
-  scanner_.expect(")", " Expected ',' or ')'.");
+  scanner_.expect(")", count > 3 ? " Expected ')'." : " Expected ',' or ')'.");
 }
 
 /// = "c", or "TAB"
@@ -242,6 +261,7 @@ void StatementReader::location(Statement& statement, Access access) {
   statement.header = header();
   if (access != Access::Write || !scanner_.accept("LONGNAME")) return;
   position = scanner_.peek().position;
+  if (!hasArrays) note(position, " Longname specified but file is not Header Array file.");
   statement.longName = scanner_.quoted(" Expecting a long name.");
   if (statement.longName->size() > longestLongName)
     note(position, filled(" Long names must not have more than {} characters.", longestLongName));
@@ -364,10 +384,10 @@ void StatementReader::transferredHeaders(Statement& statement) {
     statement.header = isUnwritten ? rxinc5::allUnwritten : rxinc5::allUnread;
     if (statement.onlyIfThere) note(what.position, " Expecting header after qualifier (IFHEADEREXISTS).");
   } else {
-    throw Complaint{what.position,
-                    statement.onlyIfThere
-                        ? " Expecting header."
-                        : " Expecting header or \"UNREAD\" or \"UNWRITTEN\" or \"(IFHEADEREXISTS)\"."};
+    throw syntaxError(what.position,
+                      statement.onlyIfThere
+                          ? " Expecting header."
+                          : " Expecting header or \"UNREAD\" or \"UNWRITTEN\" or \"(IFHEADEREXISTS)\".");
   }
 }
 
@@ -428,7 +448,8 @@ void StatementReader::transfer() {
 void StatementReader::postSimulationSection() {
   scanner_.expect("(", " Expected '('.");
   const Token word = scanner_.next();
-  if (!word.is("BEGIN") && !word.is("END")) throw Complaint{word.position, " Expected \"BEGIN\" or \"END\"."};
+  if (!word.is("BEGIN") && !word.is("END"))
+    throw syntaxError(word.position, " Expected \"BEGIN\" or \"END\".");
   inPostSimulation_ = word.is("BEGIN");
   scanner_.expect(")", " Expected ')'.");
   end(" Expected ';'.");

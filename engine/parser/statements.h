@@ -74,6 +74,7 @@ class StatementReader {
 
  private:
   void fileQualifiers(FileDeclaration& file);
+  void actualName(FileDeclaration& file);
   void separator(FileDeclaration& file, std::size_t position);
   int setOfRelation(bool byNumbers, std::string_view message);
   void checkRelation(const SubsetDeclaration& relation, bool byNumbers, std::size_t position);

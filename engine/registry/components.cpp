@@ -6,6 +6,7 @@
 #include "registry/rxinc5.h"
 #include "support/constants.h"
 #include "support/failure.h"
+#include "support/manual/references.h"
 #include "support/messages.h"
 #include "support/names.h"
 
@@ -71,9 +72,14 @@ std::int64_t kgcvsiz(Quantity kind, int number) {
   const Item one = item(kind, number);
   const std::int64_t total = product(sizesOf(one));
   if (total <= constants::largestInteger) return total;
-  say("\n %% It seems that the array for {} {} has size\n"
+  refuseLargeArray(filled("{} {}", kind == Quantity::Coefficient ? "Coefficient" : "Variable", one.name));
+}
+
+void refuseLargeArray(std::string_view array) {
+  say("\n %% It seems that the array for {} has size\n"
       "   larger than {}. At present Orvane does not allow such arrays.",
-      kind == Quantity::Coefficient ? "Coefficient" : "Variable", one.name, constants::largestInteger);
+      array, constants::largestInteger);
+  ovmanref::manreftt("ovd9.4.1.1");
   fail("E-One array too large");
 }
 

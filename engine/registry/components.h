@@ -19,6 +19,8 @@ std::optional<Named> klsmcv(std::string_view name);
 
 /// How many components it has with the sets as they are now. Refuses arrays larger than the largest integer.
 std::int64_t kgcvsiz(Quantity kind, int number);
+/// Ends the run because of an array that has more values than the largest integer.
+[[noreturn]] void refuseLargeArray(std::string_view array);
 
 /// The positions of the arguments for one component.
 std::vector<int> ovcnta(std::int64_t component, const std::vector<int>& sizes);

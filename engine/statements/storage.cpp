@@ -8,6 +8,7 @@
 #include <cmath>
 #include <limits>
 
+#include "registry/components.h"
 #include "registry/rxinc5.h"
 #include "support/failure.h"
 #include "support/messages.h"
@@ -35,11 +36,7 @@ Extents sizesNow(const StorageRow& row) {
     }
     sizes(k) = size;
     total *= std::min<std::int64_t>(size, std::numeric_limits<int>::max());
-    if (total > std::numeric_limits<int>::max()) {
-      say("\n %% The array of {} would have more than {} elements.", row.name,
-          std::numeric_limits<int>::max());
-      fail("E-One array too large");
-    }
+    if (total > std::numeric_limits<int>::max()) refuseLargeArray(row.name);
   }
   return sizes;
 }
