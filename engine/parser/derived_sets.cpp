@@ -43,14 +43,14 @@ void StatementReader::setFromSets(SetDeclaration& set, Statement& condition, boo
   if (first.kind == Token::Kind::Quoted || first.is("(") || (first.isName() && setOperator(second)))
     return setExpression(set);
   if (!first.isName())
-    throw Complaint{first.position, " Expecting first set name as part of set complement statement."};
+    throw syntaxError(first.position, " Expecting first set name as part of set complement statement.");
   set.setA = knownSet();
   checkSet(set.setA, set.postSimulation, first.position);
   if (second.is(";")) return equalSet(set, isDenied, first.position);
   const bool isProduct = scanner_.accept("X");
   if (!isProduct && !scanner_.accept("RANKED"))
-    throw Complaint{second.position,
-                    " Expecting \"x\", \"ranked\" or \";\"  in set product/ranked/equality."};
+    throw syntaxError(second.position,
+                      " Expecting \"x\", \"ranked\" or \";\"  in set product/ranked/equality.");
   const SetDeclaration& origin = numbered(model_.sets, set.setA);
   if (!isProduct && origin.unnamed) {
     note(first.position,
@@ -76,7 +76,7 @@ void StatementReader::chosenSet(SetDeclaration& set, Statement& condition) {
   ExpressionReader reader(model_, scanner_, condition.indices);
   condition.quantifiers = reader.quantifiers();
   if (condition.quantifiers.size() != 1 || condition.quantifiers[0].condition.empty())
-    throw Complaint{scanner_.position(), " Expecting one index with a condition."};
+    throw syntaxError(scanner_.position(), " Expecting one index with a condition.");
   set.source = Source::Condition;
   set.setA = condition.indices[0].set;
   condition.expression = std::move(condition.quantifiers[0].condition[0]);
@@ -136,7 +136,7 @@ void StatementReader::setExpression(SetDeclaration& set) {
     const Token word = scanner_.peek();
     if (word.is(";") && set.terms.size() > 1) break;
     const auto* const known = setOperator(word);
-    if (!known) throw Complaint{word.position, " Expecting set operator or ) as part of set expression."};
+    if (!known) throw syntaxError(word.position, " Expecting set operator or ) as part of set expression.");
     scanner_.next();
     set.terms.push_back(known->second);
   }

@@ -194,7 +194,7 @@ Expression ExpressionReader::comparison() {
   const Token sign = scanner_.next();
   const auto found = std::ranges::find_if(
       comparisons, [&sign](const Comparison& one) { return sign.is(one.word) || sign.is(one.sign); });
-  if (found == comparisons.end()) throw Complaint{sign.position, "Expecting a comparison."};
+  if (found == comparisons.end()) throw syntaxError(sign.position, "Expecting a comparison.");
   const int set = setOf(left);
   const Token right = scanner_.peek();
   if (right.kind == Token::Kind::Quoted) {
@@ -281,7 +281,7 @@ Expression ExpressionReader::operand() {
   }
   if (const Word* const word = wordOf(token, aggregates)) return aggregate(word->kind);
   if (token.is("IF") || token.isName()) return called(token);
-  throw Complaint{token.position, "Expecting a number, a name or a bracket."};
+  throw syntaxError(token.position, "Expecting a number, a name or a bracket.");
 }
 
 Expression ExpressionReader::aggregate(Kind kind) {

@@ -170,7 +170,7 @@ void StatementReader::outputArguments(Statement& statement, const std::vector<in
       } else if (token.isName()) {
         statement.target.push_back(indexArgument(statement, token, wanted));
       } else {
-        throw Complaint{token.position, " Expecting a set mapping, index or element name."};
+        throw syntaxError(token.position, " Expecting a set mapping, index or element name.");
       }
     } while (scanner_.accept(","));
     scanner_.expect(")", " Expecting ',' or ')' to end an argument.");
