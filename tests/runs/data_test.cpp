@@ -30,4 +30,12 @@ TEST_F(MarketTest, TakesTheSameValuesFromTextAndHeaderArrayFiles) {
   EXPECT_THAT(text.reals("0009").values, testing::ElementsAre(0.25, 0.5, 0.75, 1));
 }
 
+TEST_F(MarketTest, RefusesATextFileWithSomethingThatIsNoNumber) {
+  write("market.txt", "2 real ;\n1 two\n");
+  const Ending ending = run(STALL, "text", "simulation = no ;\nfile DATA = market.txt ;\n");
+  EXPECT_EQ(ending.status, 1);
+  EXPECT_THAT(ending.told, testing::HasSubstr("This is line 2 of file 'market.txt'."));
+  EXPECT_THAT(ending.told, testing::HasSubstr("(E-Stop because of RWR7TX error)"));
+}
+
 }  // namespace
