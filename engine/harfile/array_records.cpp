@@ -6,6 +6,7 @@
 #include <algorithm>
 
 #include "harfile/layout.h"
+#include "support/debug_switches.h"
 #include "support/failure.h"
 
 namespace har {
@@ -66,6 +67,16 @@ void writeBlocks(RecordFile& file, const std::vector<T>& values, int rows, int c
   }
 }
 
+/// Debug switches cut arrays into smaller blocks, which is a good test for their readers.
+int mostWhole() {
+  return debugs<214>()   ? 0
+         : debugs<215>() ? 1
+         : debugs<216>() ? 2
+         : debugs<217>() ? 3
+         : debugs<218>() ? 4
+                         : 7;
+}
+
 /// How an array is cut: the whole leading dimensions that fit in a record, and slices of the next dimension.
 struct Blocks {
   explicit Blocks(const Extents& sizes) {
@@ -73,6 +84,7 @@ struct Blocks {
     const std::int64_t most = std::min<std::int64_t>(blockLimit, total);
     std::int64_t values = 1;
     while (whole < 7 && (total == 0 || values * sizes(whole + 1) <= most)) values *= sizes(++whole);
+    whole = total == 0 ? whole : std::min(whole, mostWhole());
     if (whole == 7) return;
     slices = static_cast<int>(most / values);
     number = (sizes(whole + 1) - 1) / slices + 1;

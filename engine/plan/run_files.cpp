@@ -209,6 +209,11 @@ void kgcmf(bool hasFailed) {
   Routine here{"KGCMF"};
   for (const NamedFile& file : namedFiles()) {
     if (!isFinished(file.name)) continue;
+    if (debugs<9>() && file.name == runFiles.equations) {
+      fs::remove(file.name);
+      oviefn("Deleted new Equations file", file.name);
+      continue;
+    }
     oviefn(filled("{} is", file.what), file.name);
     report(file.label, fs::absolute(file.name).string());
   }
