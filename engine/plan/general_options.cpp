@@ -16,6 +16,7 @@
 #include "support/arithmetic.h"
 #include "support/assertions.h"
 #include "support/constants.h"
+#include "support/debug_switches.h"
 #include "support/failure.h"
 #include "support/manual/references.h"
 #include "support/messages.h"
@@ -68,7 +69,10 @@ void kgsnz() {
     reach(3);
     refuse("E-Unexpected \"start with\" statement", "\n Unexpected statement.");
   }
-  if (std::max({columns, values, rows}) < 0) return;
+  if (std::max({columns, values, rows}) < 0) {
+    if (debugs<71>()) solving.room.start = 10;
+    return;
+  }
   const int common = std::max(rows, values);
   if (solving.plain) {
     if (columns >= 0) {

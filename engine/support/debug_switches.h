@@ -26,6 +26,7 @@ constexpr DebugSwitch debugSwitches[] = {
     {44, "results behind arithmetic problems in extrapolated data are told"},
     {46, "the second pass finds the system singular"},
     {55, "automatic accuracy lets subintervals grow faster"},
+    {71, "the search for pivots begins with room for 10 entries"},
     {72, "scaling factors are shown"},
     {73, "tells how far scaling factors reach"},
     {74, "the first step of a refused subinterval is worked out anew"},

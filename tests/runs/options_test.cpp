@@ -114,6 +114,7 @@ TEST_F(PassOptions, DebugSwitchesDoWhatTheySay) {
   };
   const std::string without = toldBy(usual);
   for (const auto& [number, text] : {std::pair{1, "------> KSTEP =   3 NSTEP =   7"},
+                                     {71, "MMNZ=10, MMNZ1=10 and MMNZ2=10"},
                                      {81, "NEXFL=0"},
                                      {84, "PRICE(bread): "},
                                      {139, "endmstsl. need, component 1. SHVAL=60.000000"},
