@@ -114,7 +114,7 @@ TEST_F(ServantsTest, EndTheRunWhenTheyFail) {
         {[] { failInternally("E-Lost count"); }, "E-Stopping because a servant has stopped with fatal error",
          "internal program error", true},
         {[] { raise(SIGKILL); }, "E-Servant job has terminated abnormally", "(The reason is: Killed.)",
-         true}}) {
+         false}}) {
     for (const bool whileMasterWorks : {true, false}) {
       ovbas1::ovinternalerroroccurred = false;
       Servants servants(inaccurate);

@@ -157,7 +157,7 @@ Lines headerOf(const language::Model& model, const Arrays& arrays,
   return lines;
 }
 
-Lines tableOf(const language::Model& model, const std::string& creation, const Arrays& arrays,
+Lines tableOf(const language::Model& model, const AuxiliaryIdentity& auxiliary, const Arrays& arrays,
               const Drivers& drivers) {
   Lines lines = {"// The arrays of the model and the table that describes them, written by the translator.",
                  "", "#include \"program.h\"", "", filled("namespace {} {", namespaceOf(model))};
@@ -175,8 +175,9 @@ Lines tableOf(const language::Model& model, const std::string& creation, const A
       lines.end(),
       {"", "}", "",
        filled("constinit const Model program = {{}, {}, formulas, {}, {}, equations, backsolves, updates, "
-              "coefficients, variables, updatedValues};",
-              quoted(lowerCase(model.name)), quoted(creation), model.closureAfter, model.shocksAfter),
+              "coefficients, variables, updatedValues, {{}u, {}u}};",
+              quoted(lowerCase(model.name)), quoted(auxiliary.creation), model.closureAfter,
+              model.shocksAfter, auxiliary.checksums[0], auxiliary.checksums[1]),
        "", "}"});
   return lines;
 }
@@ -191,8 +192,8 @@ void addDriver(Lines& lines, const DriverCode& driver) {
 
 }  // namespace
 
-void writeCode(const language::Model& model, const std::string& creation, const std::filesystem::path& folder,
-               int files) {
+void writeCode(const language::Model& model, const AuxiliaryIdentity& auxiliary,
+               const std::filesystem::path& folder, int files) {
   const Arrays arrays = arraysOf(model);
   const Drivers drivers = driversOf(model);
   std::vector<const DriverCode*> all;
@@ -204,7 +205,7 @@ void writeCode(const language::Model& model, const std::string& creation, const 
     }
   }
   writeFile(folder / "program.h", headerOf(model, arrays, all));
-  writeFile(folder / "program_table.cpp", tableOf(model, creation, arrays, drivers));
+  writeFile(folder / "program_table.cpp", tableOf(model, auxiliary, arrays, drivers));
 
   auto driver = all.begin();
   for (int file = 1; file <= files; ++file) {

@@ -6,14 +6,20 @@
 #include <string>
 
 #include "parser/model_tree.h"
+#include "registry/auxiliary_files.h"
 
 namespace translation {
 
+/// By what the program knows its two auxiliary files.
+struct AuxiliaryIdentity {
+  std::string creation;  ///< the text that stands in both
+  AuxiliaryChecksums checksums;
+};
+
 /// Writes program.h, program_table.cpp, and the drivers with their statements to program_1.cpp and so on, in
 /// as many files as asked for. All names stand in a namespace that is named for the model. A file that would
-/// not change is left alone, so that it isn't compiled again. The creation text stands in the auxiliary files
-/// too.
-void writeCode(const language::Model& model, const std::string& creation, const std::filesystem::path& folder,
-               int files);
+/// not change is left alone, so that it isn't compiled again.
+void writeCode(const language::Model& model, const AuxiliaryIdentity& auxiliary,
+               const std::filesystem::path& folder, int files);
 
 }  // namespace translation

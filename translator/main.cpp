@@ -12,6 +12,7 @@
 
 #include "code.h"
 #include "read_model.h"
+#include "registry/auxiliary_files.h"
 #include "registry/kgbas1.h"
 #include "support/failure.h"
 #include "support/messages.h"
@@ -51,8 +52,9 @@ void translate(const Files& description, const std::filesystem::path& folder, in
   const translation::Origin origin{creationOf(description), description.front().filename().string()};
   kgbas1::kmdlines = linesOf(description);
   create_directories(folder);
-  translation::writeCode(model, origin.creation, folder, files);
-  translation::writeAuxiliaryFiles(model, folder / lowerCase(model.name), origin);
+  const std::filesystem::path stem = folder / lowerCase(model.name);
+  translation::writeAuxiliaryFiles(model, stem, origin);
+  translation::writeCode(model, {origin.creation, checksumsOfAuxiliaryFiles(stem)}, folder, files);
 }
 
 }  // namespace

@@ -308,6 +308,15 @@ const OldClosureForm* takeOldClosure() {
   return nullptr;
 }
 
+/// What is left can be given one status only.
+void checkOneRest(const std::vector<const Instruction*>& statements) {
+  const auto isRest = [](const Instruction* statement) { return statement->word(1) == "rest"; };
+  if (std::ranges::count_if(statements, isRest) < 2) return;
+  takeUp(**std::find_if(statements.rbegin(), statements.rend(), isRest));
+  refuse("E-Repeated command not allowed here",
+         "%% Found more than one command beginning with \n 'rest'\n This should not happen.");
+}
+
 /// Explains a closure that the system can't be solved with, and fails.
 [[noreturn]] void refuseClosure() {
   enecl(closure::exogenous);
@@ -329,7 +338,9 @@ void enini() {
   const OldClosureForm* const old = takeOldClosure();
   if (!old || old->modifies) {
     ClosureBuilder builder(old != nullptr);
-    for (const Instruction* statement : takeAll(closureKeywords)) builder.carryOut(*statement);
+    const std::vector<const Instruction*> statements = takeAll(closureKeywords);
+    checkOneRest(statements);
+    for (const Instruction* statement : statements) builder.carryOut(*statement);
     builder.finish();
   }
   if (!ensum(closure::exogenous)) refuseClosure();

@@ -12,7 +12,7 @@ Selection rdensl(const std::filesystem::path& solutionFile) {
   Routine here{"RDENSL"};
   har::Reader file(solutionFile);
   const har::Unnoticed quiet;
-  require(file.layout() == har::Layout::HeaderArray, "E-Can only read HA Solution file");
+  if (file.layout() != har::Layout::HeaderArray) failDamaged(solutionFile, "E-Can only read HA Solution file");
   tellModelOf(file);
   const ModelDescription model = readModelDescription(file);
   const std::vector<int> counts = file.integers("OREX").values;
@@ -23,7 +23,7 @@ Selection rdensl(const std::filesystem::path& solutionFile) {
   Selection::Lists exogenous;
   for (std::size_t i = 0; i < counts.size(); ++i) {
     if (model.variableStatus[i] != "c") {
-      require(counts[i] == 0, "E-Expect EXCMPFile=0");
+      if (counts[i] != 0) failDamaged(solutionFile, "E-Expect EXCMPFile=0");
       continue;
     }
     system.variables.push_back(model.variables[i]);

@@ -2,6 +2,8 @@
 
 #include "closure/component_values.h"
 
+#include <algorithm>
+
 #include "dataio/text_array.h"
 #include "registry/rxinc1.h"
 #include "support/names.h"
@@ -57,6 +59,14 @@ har::Reals read(const FileReference& reference, OpenFile& open, const FileTexts&
   if (!open->has(reference.header)) {
     say(" Header \"{}\" not found on {}\n \"{}\"", reference.header, texts.name, reference.file);
     fail(filled("E - Header not found on {}", texts.name));
+  }
+  // Before memory is asked for: a damaged header may claim any size.
+  const std::int64_t there = open->find(reference.header)->sizes.product(),
+                     most = *std::ranges::max_element(rxinc1::ncp);
+  if (reference.slice.empty() && there > most) {
+    say(" There are {} values at header \"{}\" on {}\n \"{}\",\n  but no variable has more than {} components.",
+        there, reference.header, texts.name, reference.file, most);
+    fail(texts.notRead);
   }
   if (reference.slice.empty()) return open->reals(reference.header);
   har::Slice slice = open->slice(reference.header, reference.slice);

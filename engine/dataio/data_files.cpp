@@ -4,11 +4,14 @@
 
 #include <map>
 #include <optional>
+#include <set>
 
 #include "dataio/coefficient_files.h"
 #include "dataio/display_file.h"
 #include "registry/rxinc5.h"
 #include "support/failure.h"
+#include "support/messages.h"
+#include "support/names.h"
 #include "support/settings.h"
 
 namespace {
@@ -40,6 +43,18 @@ const std::string& nameOf(int file) {
   return name;
 }
 
+/// Of two arrays under one header the first is used.
+void tellDoubleHeaders(const har::Reader& file) {
+  if (settings.doubleHeaders == Settings::DoubleHeaders::Ignore) return;
+  std::set<std::string> seen;
+  for (const std::string& name : file.names()) {
+    if (seen.insert(upperCase(name)).second) continue;
+    warn("W-Duplicate header on a data file",
+         "\n%%WARNING. The header '{}' stands twice on the file\b '{}'.\n  The first array is used.", name,
+         file.path().string());
+  }
+}
+
 /// The reports after the simulation write to this file too: their own statements, and what writes all sets
 /// adds theirs.
 bool isWrittenLater(int file) {
@@ -65,7 +80,10 @@ void txtbgf(TextFile& file) {
 
 har::Reader& headerArrayFile(int file) {
   std::optional<har::Reader>& reader = files[file].arrays;
-  if (!reader) reader.emplace(nameOf(file));
+  if (!reader) {
+    reader.emplace(nameOf(file));
+    tellDoubleHeaders(*reader);
+  }
   return *reader;
 }
 
@@ -107,6 +125,16 @@ void kgcdf() {
 }
 
 void finishNewFiles() {
+  // One that nothing was written to is there too, so that an older file doesn't pass for it.
+  for (int f = 1; f <= rxinc5::numfl; ++f) {
+    const std::string& name = rxinc5::afn(f).original;
+    if (rxinc5::fltyp(f) != "new" || name.empty() || isFinished(name)) continue;
+    if (rxinc5::flfm(f) == 'h') {
+      newHeaderArrayFile(f);
+    } else {
+      newTextFile(f);
+    }
+  }
   for (auto& [number, file] : files) file.finish();
   finishDisplayFile();
   finishCoefficientFiles();

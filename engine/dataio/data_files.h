@@ -2,20 +2,37 @@
 // The model's data files. Each logical file of the model is bound once to a real file; the run reads data
 // files and never changes one. What the run writes appears under its name when it is whole.
 
+#include <array>
+#include <string>
+
 #include "dataio/history.h"
 #include "harfile/header_array.h"
 #include "support/text_file.h"
+
+namespace axs {
+struct DataStatement;
+}
 
 /// Updated versions of data that no file held; empty when the run doesn't write them.
 struct OtherUpdatedData {
   std::string typed;    ///< by the user
   std::string initial;  ///< made by the model's initial formulas
+  /// All that no Header Array file held, after each calculation of a multi-step solution.
+  std::array<std::string, 3> calculations;
 };
 inline OtherUpdatedData otherUpdatedData;
 
 /// Binds the logical files to real ones from the Command file or by asking, once before the first pass, and
-/// opens each to prove that it can be used. The names stand in rxinc5::afn and in otherUpdatedData.
-void kgoadf();
+/// opens each to prove that it can be used. The names stand in rxinc5::afn and in otherUpdatedData. A run
+/// that starts from an Equations file has its values from there and needs no file that it would only read.
+void kgoadf(bool startsFromEquations = false);
+
+/// Refuses data files that the reports after the simulation couldn't use. Comes when the sets are known.
+void checkReportData();
+
+/// Whether data that a run updates have no Header Array file of their own: they come from a text file, the
+/// user or the model's initial formulas.
+bool hasNoArrayFile(const axs::DataStatement& write);
 
 /// Ends the writes of a pass, after its formulas and extra statements: new files that nothing more is written
 /// to are finished.

@@ -5,6 +5,8 @@
 #include "dataio/data_statements.h"
 
 #include <algorithm>
+#include <cfenv>
+#include <cmath>
 #include <map>
 
 #include "dataio/array_output.h"
@@ -15,6 +17,7 @@
 #include "registry/rxinc5.h"
 #include "registry/statement_file.h"
 #include "statements/storage.h"
+#include "support/arithmetic.h"
 #include "support/failure.h"
 #include "support/log.h"
 #include "support/messages.h"
@@ -66,6 +69,19 @@ void readHeaderArray(const DataStatement& s, const Section& section, const View&
   rxinc1::rdlnm(s.read) = header->longName;
 }
 
+/// A value that isn't a number is told where it is read, before a formula is blamed for it.
+void refuseNoNumbers(const DataStatement& s, const View& target) {
+  const float* const values = target.reals();
+  const auto isBad = [](float value) { return !std::isfinite(value); };
+  const std::int64_t place = std::find_if(values, values + target.count(), isBad) - values;
+  if (place == target.count()) return;
+  const std::string name = kgcvac(Quantity::Coefficient, s.number, place + 1);
+  const std::string where =
+      s.fileForm == 'h' ? filled("at header '{}' of file '{}'", s.header, rxinc5::afn(s.file).original)
+                        : filled("on file '{}'", s.file == terminal ? "" : rxinc5::afn(s.file).original);
+  tellNoNumber(name, std::isnan(values[place]) ? "isn't a number" : "is infinite", where);
+}
+
 void readText(const DataStatement& s, const Section& section, const View& target) {
   if (s.file == terminal || rxinc5::afn(s.file).original.empty()) {
     if (!typedData.contains(s.read)) {
@@ -93,8 +109,21 @@ void read(const DataStatement& s, const Pass& pass) {
   } else {
     readText(s, section, target);
   }
+  if (target.type == 'r') refuseNoNumbers(s, target);
   alreadyRead(s.read) = true;
 }
+
+/// What is shown or written is no arithmetic of the model: problems there are forgotten.
+class ForgetsProblems {
+ public:
+  ForgetsProblems() { std::fegetexceptflag(&before_, FE_ALL_EXCEPT); }
+  ~ForgetsProblems() { std::fesetexceptflag(&before_, FE_ALL_EXCEPT); }
+  ForgetsProblems(const ForgetsProblems&) = delete;
+  ForgetsProblems& operator=(const ForgetsProblems&) = delete;
+
+ private:
+  std::fexcept_t before_;
+};
 
 /// The long name that the data had when the model read them, if it reads the same part from a file earlier.
 std::string longNameRead(const DataStatement& s) {
@@ -218,9 +247,9 @@ void kgscrs(const Pass& pass, const DataStatement& s) {
   require(s.kind != "rd" || (s.read >= 1 && s.read <= rxinc1::numrd), "E-READNO out of range");
   if (!isDue(s, rxinc5::doig(s.item), pass, s.kind == "rd" && alreadyRead(s.read))) return;
   if (pass.echo) tell(s);
-  if (s.kind == "rd") {
-    read(s, pass);
-  } else if (s.kind == "ds") {
+  if (s.kind == "rd") return read(s, pass);
+  const ForgetsProblems quiet;
+  if (s.kind == "ds") {
     display(s);
   } else if (s.type == 's' || s.type == 'S') {
     writeSet(s, pass);

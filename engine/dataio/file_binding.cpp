@@ -1,12 +1,16 @@
 // Binds the model's logical files to real ones. All names are compared before anything is opened, as files
 // and not as texts: what the run writes must not be a file it reads, nor be written twice.
 
+#include <unistd.h>
+
 #include <algorithm>
+#include <cerrno>
 
 #include "dataio/array_output.h"
 #include "dataio/data_files.h"
 #include "dataio/display_file.h"
 #include "registry/rxinc5.h"
+#include "registry/statement_file.h"
 #include "setup/command_file.h"
 #include "setup/options.h"
 #include "support/answers.h"
@@ -14,6 +18,7 @@
 #include "support/assertions.h"
 #include "support/failure.h"
 #include "support/file_register.h"
+#include "support/files.h"
 #include "support/messages.h"
 #include "support/names.h"
 #include "support/report_file.h"
@@ -167,16 +172,31 @@ void enter(UsedFile file, const std::string& name, std::vector<UsedFile>& files)
   const FileUse use = file.version == UsedFile::Version::Original ? FileUse::Read
                       : file.version == UsedFile::Version::New    ? FileUse::NewData
                                                                   : FileUse::Written;
-  enterFile(use, file.purpose, file.name);
+  try {
+    enterFile(use, file.purpose, file.name);
+  } catch (const Failure& failure) {
+    if (file.version != UsedFile::Version::Updated || failure.code() != "E-Unable to create a new file")
+      throw;
+    fail("E-Unable to open updated data file");
+  }
   files.push_back(file);
 }
 
-/// Tells the report file of one more data file; number: how many it knows then.
-void reportDataFile(int number, std::string_view form, std::string_view use, const std::string& logicalName,
-                    const std::string& name) {
-  report(filled("Lfile {}", number), padded(form, 5) + padded(use, 8) + logicalName);
-  report(filled("File {}", number), fs::absolute(name).string());
-}
+/// Tells the report file of the data files, which it counts behind the Display file. Other programs look for
+/// their form, use and logical name at fixed places of the line.
+class DataFileReport {
+ public:
+  void add(std::string_view form, std::string_view use, std::string_view logicalName,
+           const std::string& name) {
+    reportLine(padded(filled("Lfile {} =", ++number_), 14) + padded(form, 5) + padded(use, 8) +
+               std::string(logicalName));
+    report(filled("File {}", number_), name);
+  }
+  void end() const { report("Number of IOU files", std::to_string(number_)); }
+
+ private:
+  int number_ = displayFile.name.empty() ? 0 : 1;
+};
 
 /// Values that a failing statement has used, for the user to look at.
 void writeUsed(const UsedValue& used, const std::string& header, const std::string& longName) {
@@ -241,7 +261,19 @@ void askForName(const std::string& phrase, bool isText, const UsedFile& wanted,
   readStatements(phrase + " = " + quotedName(name) + " ;");
 }
 
-void bindOriginals(std::vector<UsedFile>& files) {
+/// Reads items of the reports after the simulation, or their sets, from this file.
+bool isReadByReports(int file) {
+  for (int set = 1; set <= rxinc5::numst; ++set) {
+    if (rxinc5::stpostsim(set) == 'y' && rxinc5::stelfn(set) == file) return true;
+  }
+  for (int item = 1; item <= rxinc5::numig; ++item) {
+    if (rxinc5::igpostsim(item) == 'y' && rxinc5::igtp(item) == "rd" && axs::dataStatement(item).file == file)
+      return true;
+  }
+  return false;
+}
+
+void bindOriginals(bool startsFromEquations, std::vector<UsedFile>& files) {
   takeNames(original);
   for (int f = 1; f <= rxinc5::numfl; ++f) {
     std::string& name = rxinc5::afn(f).original;
@@ -255,6 +287,7 @@ void bindOriginals(std::vector<UsedFile>& files) {
       takeNames(original);
       if (name.empty()) continue;
     }
+    if (name.empty() && startsFromEquations && !isNew && !isReadByReports(f)) continue;
     if (name.empty()) {
       failUnnamed(filled("data file with logical name '{}'", logicalName), "file " + logicalName,
                   "E-One data file not named");
@@ -268,13 +301,16 @@ void bindOther(std::string& name, bool isWanted, const std::string& phrase, cons
                std::string_view code, std::vector<UsedFile>& files) {
   const UsedFile file{UsedFile::Version::Updated, phrase, "the " + phrase,
                       "updated terminal or formula initial file"};
-  if (isWanted && !isGiven(phrase) && ovcm::isBeingMade) {
+  if (isWanted)
     messages::write("\n FILE TO CONTAIN UPDATED VERSIONS OF DATA\n  " + upperCase(what.substr(5)), {});
-    askForName(phrase, false, file, files);
+  if (isWanted && !isGiven(phrase) && ovcm::isBeingMade) askForName(phrase, false, file, files);
+  const std::optional<std::string> given = takeWord(phrase + " =");
+  if (given && !isWanted) {
+    say("\n %% For information only. There are no updated versions of {},\n  so that no such file will be"
+        " produced. [Thus a statement of the form\n  \"{} = <file_name> ;\"\n is not needed in your Command"
+        " file.]",
+        what, phrase);
   }
-  const auto given = takeWord(phrase + " =");
-  if (given && !isWanted)
-    say("\n %% For information only. \"{}\" is not needed in your Command file.", phrase);
   if (!isWanted) return;
   if (!given) failUnnamed("the file to hold updated versions of " + what, phrase, code);
   name = fileNameIn(*given);
@@ -287,8 +323,8 @@ void bindUpdated(std::vector<UsedFile>& files) {
     if (rxinc5::fltyp(f) == "new" || !isUpdated(f)) continue;
     const std::string& logicalName = rxinc5::fllnam(f);
     std::string& name = rxinc5::afn(f).updated;
+    tellHeading("UPDATED VERSION OF", logicalName);
     if (name.empty() && ovcm::isBeingMade) {
-      tellHeading("UPDATED VERSION OF", logicalName);
       askForName("updated file " + logicalName, rxinc5::flfm(f) != 'h',
                  versionOf(f, UsedFile::Version::Updated), files);
       takeNames(updated);
@@ -301,14 +337,36 @@ void bindUpdated(std::vector<UsedFile>& files) {
   }
   bindOther(otherUpdatedData.typed, rxinc5::fludst(rxinc5::numfl + 1) == 'y', "updated terminal data",
             "data read initially from the terminal", "E-Updated terminal data file not named", files);
-  bindOther(otherUpdatedData.initial, options.saveUpdatedInitial, "updated formula initial data",
-            "data set initially via FORMULA(INITIAL)s", "E-Updated formula initial data file not named",
-            files);
+  const bool hasInitialData =
+      std::ranges::find(axs::updateWrites(), 0, &axs::DataStatement::file) != axs::updateWrites().end();
+  const bool hasReports =
+      options.postSimulation && std::ranges::find(rxinc5::igpostsim, 'y') != rxinc5::igpostsim.end();
+  if (options.saveUpdatedInitial && hasInitialData && hasReports && !isGiven("updated formula initial") &&
+      !ovcm::isBeingMade) {
+    const std::optional<std::string> root = kgcmrt();
+    readStatements(
+        "updated formula initial data = " + quotedName(root ? *root + "-suifil.ud0" : "OVXXX.ud0") + " ;");
+  }
+  bindOther(otherUpdatedData.initial, options.saveUpdatedInitial && hasInitialData,
+            "updated formula initial data", "data set initially via FORMULA(INITIAL)s",
+            "E-Updated formula initial data file not named", files);
 }
 
 /// A name without its suffix.
 std::string stemOf(const std::string& name) {
   return fs::path(name).replace_extension().string();
+}
+
+/// The name of the first updated text file, or else one made from that of the Command file.
+std::string stemOfExtraData(const std::vector<std::string>& taken) {
+  for (int f = 1; f <= rxinc5::numfl; ++f) {
+    const std::string& name = rxinc5::afn(f).updated;
+    if (name.empty() || rxinc5::flfm(f) == 'h') continue;
+    if (std::ranges::find(taken, stemOf(name)) == taken.end()) return stemOf(name);
+    break;
+  }
+  const std::optional<std::string> root = kgcmrt();
+  return (root ? *root + "-" : "") + "OVXXX" + std::to_string(rxinc5::numfl + 1);
 }
 
 /// Names the data of single multi-step calculations, if the user wants them. What else goes from pass to pass
@@ -326,49 +384,79 @@ void bindIntermediate(std::vector<UsedFile>& files) {
     }
     stem = nameIn(*statement, updated);
   }
-  takeWord("intermediate extra data =");
+  const std::optional<std::string> extra = takeWord("intermediate extra data =");
   if (options.sup == 'n') return;
   const auto calculations = options.steps.size();
+  const auto name = [&](const std::string& stem, const UsedFile& file, std::array<std::string, 3>& names) {
+    for (std::size_t k = options.sup == 'a' ? 1 : calculations; k <= calculations; ++k) {
+      names[k - 1] = stem + ".ud" + std::to_string(k + 4);
+      enter(file, names[k - 1], files);
+    }
+  };
+  std::vector<std::string> taken;
   for (int f = 1; f <= rxinc5::numfl; ++f) {
     auto& names = rxinc5::afn(f);
     if (names.updated.empty() || rxinc5::flfm(f) != 'h') continue;
-    const std::string stem = stems(f).empty() ? stemOf(names.updated) : stems(f);
-    for (std::size_t k = options.sup == 'a' ? 1 : calculations; k <= calculations; ++k) {
-      std::string& name = names.calculations[k - 1];
-      name = stem + ".ud" + std::to_string(k + 4);
-      enter(versionOf(f, UsedFile::Version::Intermediate), name, files);
-    }
+    taken.push_back(stems(f).empty() ? stemOf(names.updated) : stems(f));
+    name(taken.back(), versionOf(f, UsedFile::Version::Intermediate), names.calculations);
   }
+  if (std::ranges::none_of(axs::updateWrites(), hasNoArrayFile)) return;
+  const std::string stem = extra ? fileNameIn(*extra) : stemOfExtraData(taken);
+  const std::string phrase = "intermediate extra data";
+  name(stem, {UsedFile::Version::Intermediate, phrase, "the " + phrase, "intermediate extra file"},
+       otherUpdatedData.calculations);
 }
 
 /// Opens what will be read, so that a wrong name doesn't end the run after hours.
-void openOriginals() {
-  int number = 0;
-  for (int f = 1; f <= rxinc5::numfl; ++f) {
-    const auto& names = rxinc5::afn(f);
-    const std::string& logicalName = rxinc5::fllnam(f);
-    const std::string_view form = rxinc5::flfm(f) == 'h' ? "HA" : "text";
-    if (!names.original.empty()) {
-      say("\n (Data file with logical name '{}')", logicalName);
-      const bool isNew = rxinc5::fltyp(f) == "new";
-      if (!isNew && rxinc5::flfm(f) == 'h') headerArrayFile(f);
-      if (!isNew && rxinc5::flfm(f) != 'h') textFile(f);
-      reportDataFile(++number, form, isNew ? "output" : "input", logicalName, names.original);
-    }
-    if (!names.updated.empty()) reportDataFile(++number, form, "updated", logicalName, names.updated);
+void openOriginal(int file) {
+  const std::string& name = rxinc5::afn(file).original;
+  say("\n (Data file with logical name '{}')", rxinc5::fllnam(file));
+  if (rxinc5::fltyp(file) == "new") return;
+  if (access(name.c_str(), R_OK) != 0) {
+    tellNotOpened(name, false, errno);
+    fail("E-File not opened");
   }
-  report("Number of IOU files", std::to_string(number));
+  if (rxinc5::flfm(file) == 'h') {
+    headerArrayFile(file);
+  } else {
+    textFile(file);
+  }
+}
+
+void openOriginals() {
+  DataFileReport all;
+  const auto formOf = [](int file) { return rxinc5::flfm(file) == 'h' ? "HA" : "text"; };
+  for (int f = 1; f <= rxinc5::numfl; ++f) {
+    const std::string& name = rxinc5::afn(f).original;
+    if (name.empty()) continue;
+    openOriginal(f);
+    const bool isNew = rxinc5::fltyp(f) == "new";
+    all.add(formOf(f), isNew ? "output" : "input", rxinc5::fllnam(f),
+            isNew ? fs::absolute(name).string() : name);
+  }
+  for (int f = 1; f <= rxinc5::numfl; ++f) {
+    const std::string& name = rxinc5::afn(f).updated;
+    if (!name.empty()) all.add(formOf(f), "updated", rxinc5::fllnam(f), fs::absolute(name).string());
+  }
+  const auto& [typed, initial, calculations] = otherUpdatedData;
+  if (!typed.empty()) all.add("text", "updated", "", fs::absolute(typed).string());
+  if (!initial.empty()) all.add("HA", "updated", "", fs::absolute(initial).string());
+  all.end();
 }
 
 }  // namespace
 
-void kgoadf() {
+void kgoadf(bool startsFromEquations) {
   Routine here{"KGOADF"};
   kgbas1::writevalues = writeUsed;
   rxinc5::afn.assign(rxinc5::numfl, {});
   otherUpdatedData = {};
   std::vector<UsedFile> files;
-  bindOriginals(files);
+  bindOriginals(startsFromEquations, files);
+  if (startsFromEquations && !files.empty()) {
+    say("\n (This run starts from an Equations file and takes the economy that it was made with.\n"
+        "  The data files that are named serve for the reports at most.)");
+  }
   if (options.simulation && options.finalUpdates) {
     bindUpdated(files);
     bindIntermediate(files);

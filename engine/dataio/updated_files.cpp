@@ -39,20 +39,21 @@ class UpdatedArrays {
   }
 
   void sets(int file) {
-    transferToUpdated(file, out_);
+    const bool hasOriginal = !rxinc5::afn(file).original.empty();
+    if (hasOriginal) transferToUpdated(file, out_);
     for (int s = 1; s <= rxinc5::numst; ++s) {
       const std::string& header = rxinc5::stelhd(s);
       if (rxinc5::stelfn(s) == file && isNew(header)) kgwse(out_, s, header, setLongName(s));
     }
     for (int s = 1; s <= rxinc5::numss; ++s) {
       const std::string& header = rxinc5::ssenhd(s);
-      if (rxinc5::ssenfn(s) == file && isNew(header)) out_.copy(headerArrayFile(file), header);
+      if (hasOriginal && rxinc5::ssenfn(s) == file && isNew(header)) out_.copy(headerArrayFile(file), header);
     }
   }
 
   /// Data that the simulation doesn't know, such as those of the reports after it, stay as they are.
   void rest(int file) {
-    if (rxinc5::fltyp(file) == "wuv") return;  // it has no original
+    if (rxinc5::afn(file).original.empty()) return;  // it only holds updated values, or nothing was read
     har::Reader& original = headerArrayFile(file);
     for (int r = 1; r <= rxinc1::numrd; ++r) {
       const std::string& header = rxinc1::rdhd(r);
@@ -63,6 +64,17 @@ class UpdatedArrays {
   void data(int source) {
     for (const DataStatement& s : axs::updateWrites()) {
       if (s.file == source && (isNew(s.header) || s.updated == 'y')) writeArray(out_, arrayOf(s));
+    }
+  }
+
+  /// What no Header Array file held, under headers made from the numbers of coefficients where it had none.
+  void extraData() {
+    for (const DataStatement& s : axs::updateWrites()) {
+      if (!hasNoArrayFile(s)) continue;
+      ArrayToWrite array = arrayOf(s);
+      if (trimmed(array.header).empty())
+        array.header = "X" + std::to_string(1000 + s.number % 1000).substr(1);
+      if (isNew(array.header)) writeArray(out_, array);
     }
   }
 
@@ -111,6 +123,10 @@ void writeArrays(const std::string& name, int file, const SimulationMethod& simu
 
 }  // namespace
 
+bool hasNoArrayFile(const DataStatement& write) {
+  return write.file <= 0 || rxinc5::flfm(write.file) != 'h';
+}
+
 void writeUpdatedFiles(const SimulationMethod& simulation, int calculation) {
   Routine here{"KGUDEX"};
   for (int f = 1; f <= rxinc5::numfl; ++f) {
@@ -122,7 +138,13 @@ void writeUpdatedFiles(const SimulationMethod& simulation, int calculation) {
       writeText(name, f, simulation);
     }
   }
-  if (calculation > 0) return;
+  if (calculation > 0) {
+    const std::string& name = otherUpdatedData.calculations.at(static_cast<std::size_t>(calculation) - 1);
+    if (name.empty()) return;
+    UpdatedArrays extra(name, simulation);
+    extra.extraData();
+    return extra.close();
+  }
   if (!otherUpdatedData.typed.empty()) writeText(otherUpdatedData.typed, typed, simulation);
   if (otherUpdatedData.initial.empty()) return;
   UpdatedArrays initial(otherUpdatedData.initial, simulation);

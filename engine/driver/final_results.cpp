@@ -8,6 +8,7 @@
 #include "driver/stage_timer.h"
 #include "plan/pass_plan.h"
 #include "results/closure_analysis.h"
+#include "results/impossible_changes.h"
 #include "results/shock_check.h"
 #include "solve/store_report.h"
 #include "statements/storage.h"
@@ -110,6 +111,7 @@ void Simulation::tellWarnings() const {
   if (accuracy_) accuracy_->kgwmve();
   kgerwa();
   if (!options.simulation) return;
+  if (!results_.empty()) tellImpossibleChanges(variables_, results_.front());
   if (complementarities_) complementarities_->refuseProblems();
   refuseLowAccuracy();
   if (isAltered()) {

@@ -156,7 +156,12 @@ void Simulation::equations(Pass& pass, PassShocks shocks) {
   options.solving.keepsEquations = keeps;
   const StageTimer timer(options.solving.reportTimes && keeps, "organising equations");
   system_.begin(std::move(shocks));
-  if (takes) whole = rdeq4(files_.oldEquations);
+  if (takes) {
+    whole = rdeq4(files_.oldEquations);
+    WholeMatrix fromValues;
+    deliver(pass, fromValues);
+    compareEquations(whole, fromValues);
+  }
   if (isWhole || takes) {
     system_.take(whole);
   } else {

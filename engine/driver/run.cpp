@@ -24,6 +24,7 @@
 #include "setup/start.h"
 #include "statements/storage.h"
 #include "support/clock.h"
+#include "support/early_checks.h"
 #include "support/failure.h"
 #include "support/file_register.h"
 #include "support/files.h"
@@ -62,7 +63,7 @@ void setUp(const std::filesystem::path& auxiliaryStem, const std::vector<std::st
   askForCommandFile(line);
   readInstructions(line);
   withAnswers(askOptions, kgopcf);
-  settings.signature = loadAuxiliaryFiles(auxiliaryStem, model().creation);
+  settings.signature = loadAuxiliaryFiles(auxiliaryStem, model().creation, model().checksums);
   kgpeac();
   describeProgram();
   withAnswers(askSolution, [] {
@@ -71,7 +72,8 @@ void setUp(const std::filesystem::path& auxiliaryStem, const std::vector<std::st
     nameClosureFiles();
   });
   tellMissingReports();
-  kgoadf();
+  kgoadf(!runFiles.oldEquations.empty());
+  if (setup::options.simulation && setup::options.postSimulation) checkEarly(checkReportData);
   ovplog();
   if (!setup::options.simulation) writeCommandFile();
 }

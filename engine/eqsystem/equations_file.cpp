@@ -3,6 +3,7 @@
 #include "eqsystem/equations_file.h"
 
 #include <algorithm>
+#include <cmath>
 
 #include "dataio/history.h"
 #include "dataio/model_identity.h"
@@ -135,4 +136,29 @@ WholeMatrix rdeq4(const std::filesystem::path& name) {
     }
   }
   return matrix;
+}
+
+void compareEquations(const WholeMatrix& onFile, const WholeMatrix& fromValues) {
+  Routine here{"RDEQ4"};
+  constexpr float tolerance = 1e-4F;  // another build of the program may round otherwise
+  const Columns a(onFile), b(fromValues);
+  const auto isNear = [](float x, float y) {
+    return std::abs(x - y) <= tolerance * std::max(std::abs(x), std::abs(y));
+  };
+  const auto endOf = [](const Columns& columns, std::size_t j) {
+    return j + 1 < columns.starts.size() ? columns.starts[j + 1] : static_cast<int>(columns.rows.size()) + 1;
+  };
+  bool same = true;
+  for (std::size_t j = 0; j < b.starts.size() && same; ++j) {
+    const int count = endOf(b, j) - b.starts[j];
+    if (count == 0) continue;  // the run doesn't need this variable
+    const auto x = a.starts[j] - 1, y = b.starts[j] - 1;
+    same = count == endOf(a, j) - a.starts[j] &&
+           std::equal(a.rows.begin() + x, a.rows.begin() + x + count, b.rows.begin() + y) &&
+           std::equal(a.values.begin() + x, a.values.begin() + x + count, b.values.begin() + y, isNear);
+  }
+  if (same) return;
+  say("\n %% The SLC file that this run starts from wasn't made with its Equations file:\n"
+      "   the values there give other equations.");
+  fail("E-SLC file doesn't belong to Equations file");
 }

@@ -170,6 +170,15 @@ Token Scanner::name(std::string_view message) {
   throw syntaxError(token.position, std::string(message));
 }
 
+int Scanner::deepestBracket() const {
+  int open = 0, deepest = 0;
+  for (std::size_t i = at_; i < text_.size() && text_[i] != ';'; ++i) {
+    if (text_[i] == '(') deepest = std::max(deepest, ++open);
+    if (text_[i] == ')') --open;
+  }
+  return deepest;
+}
+
 int Scanner::integer(std::string_view message) {
   const Token token = next();
   int value = 0;

@@ -56,6 +56,8 @@ class Scanner {
   int integer(std::string_view message);
   std::string quoted(std::string_view message);
 
+  /// How many brackets are open at once, at most, up to the end of the statement.
+  int deepestBracket() const;
   /// Steps behind the next ";", also when what stands before it can't be read.
   void skipStatement();
   Dialect dialect() const { return dialect_; }

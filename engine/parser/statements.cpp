@@ -40,6 +40,9 @@ constexpr std::size_t longestActualName = 40, longestLongName = 70;
 std::vector<Complaint> StatementReader::mistakesIn(const std::function<void()>& statement) {
   noted_.clear();
   try {
+    constexpr int mostBrackets = 100;  // readers call themselves for each
+    if (scanner_.deepestBracket() > mostBrackets)
+      throw Complaint{scanner_.position(), filled(" More than {} brackets are open at once.", mostBrackets)};
     statement();
   } catch (const Complaint& complaint) {
     if (!complaint.message.empty()) noted_.push_back(complaint);

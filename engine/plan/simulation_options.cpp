@@ -110,6 +110,8 @@ const Option initialRangeTest[] = {
               "E-Unexpected range test initial values"},
 };
 
+constexpr int mostSteps = 1'000'000;
+
 /// Shows the statement or key that gave the steps, if one did, says what is wrong with them and fails.
 [[noreturn]] void refuseSteps(const Instruction* given, std::string_view reason, std::string_view code) {
   if (given) {
@@ -170,6 +172,9 @@ void checkSteps(const Instruction* statement, const std::vector<int>& steps) {
                 " %% Three different step numbers are required if \n"
                 "  you specify step numbers and automatic accuracy.",
                 "E-Unexpected number of steps specified");
+  }
+  if (steps.back() > mostSteps) {
+    refuseSteps(statement, " %% At most 1000000 steps are allowed.", "E-Too many steps");
   }
   if (steps.front() < 1)
     refuseSteps(statement, " %% Each answer must be at least one.", "E-integer steps expected");
@@ -287,6 +292,10 @@ void kgondf() {
     fail("E-BCV files no longer produced");
   }
   options.equations = options.equations && rxinc1::pgdsim;
+  if (options.closureAnalysis != ClosureAnalysis::None && !options.equations) {
+    say("\n %% A closure can't be analysed without equations (\"NEQ = yes ;\").");
+    fail("E-No equations for closure analysis");
+  }
   options.simulation = options.simulation && options.equations;
   // Without a simulation they are only wanted for their own file.
   options.equations = options.simulation || (options.equations && isGiven("equations file ="));

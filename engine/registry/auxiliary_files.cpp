@@ -11,7 +11,9 @@
 #include "registry/statement_text.h"
 #include "registry/tables.h"
 #include "support/arithmetic.h"
+#include "support/checksum.h"
 #include "support/failure.h"
+#include "support/file_register.h"
 #include "support/files.h"
 #include "support/messages.h"
 #include "support/names.h"
@@ -39,6 +41,8 @@ Paths kgoaxf(const std::filesystem::path& stem) {
   paths.tables += ovsuf("axt");
   mustExist(paths.statements, "Statement");
   mustExist(paths.tables, "Table");
+  enterFile(FileUse::Read, "the Auxiliary Statement file", paths.statements);
+  enterFile(FileUse::Read, "the Auxiliary Table file", paths.tables);
   return paths;
 }
 
@@ -135,17 +139,30 @@ void kgcgrn(const axt::Identity& files) {
 
 }  // namespace
 
+AuxiliaryChecksums checksumsOfAuxiliaryFiles(const std::filesystem::path& stem) {
+  return {checksumOf(stem.string() + std::string(ovsuf("axs"))),
+          checksumOf(stem.string() + std::string(ovsuf("axt")))};
+}
+
 std::string loadAuxiliaryFiles(const std::filesystem::path& stem, std::string_view programCreation,
-                               bool checkDates) {
+                               const std::optional<AuxiliaryChecksums>& checksums) {
   const Paths paths = kgoaxf(stem);
   const har::Unnoticed quietly;
+  const bool mustBeSame = checksums && !kgdebg::debg[26];
+  const AuxiliaryChecksums found = mustBeSame ? checksumsOfAuxiliaryFiles(stem) : AuxiliaryChecksums();
+  const bool areSame = !mustBeSame || found == *checksums;
+  if (!areSame) {
+    say("\n %% The file \b'{}'\b isn't the one that was made with this program.",
+        (found[0] == (*checksums)[0] ? paths.tables : paths.statements).string());
+  }
   har::Reader tables(paths.tables);
   const axt::Identity identity = axt::readIdentity(tables);
   say("[Auxiliary Table File was created by Kelmar {}.]", identity.creation(1));
   const std::string signature = kgipnv(identity);
-  const std::string statementsCreation = axs::kgraxs(paths.statements);
-  if (checkDates) kgcaxd(programCreation, statementsCreation, identity.creation(1));
+  if (!kgdebg::debg[26]) kgcaxd(programCreation, axs::creationOf(paths.statements), identity.creation(1));
   kgcgrn(identity);
+  if (!areSame) fail("E-Auxiliary file has changed");
+  axs::kgraxs(paths.statements);
   if (tables.has("KMDF")) kgbas1::kmdlines = tables.texts("KMDF");
   kgrxt1(tables);
   kgrxt2(tables);

@@ -30,7 +30,7 @@ const T& statement(Stage stage, int key) {
 
 }  // namespace
 
-std::string kgraxs(const std::filesystem::path& file) {
+void kgraxs(const std::filesystem::path& file) {
   Routine here{"KGRAXS"};
   loaded = {};
   loaded.contents = read(file);
@@ -41,7 +41,6 @@ std::string kgraxs(const std::filesystem::path& file) {
     if (const auto* write = std::get_if<DataStatement>(&entry.statement))
       loaded.updateWrites.push_back(*write);
   }
-  return loaded.contents.creation;
 }
 
 const SetStatement& setStatement(int item) {

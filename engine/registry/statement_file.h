@@ -95,9 +95,10 @@ struct SubmatrixRecord {
 /// The stages of a pass that statements belong to.
 enum class Stage { Formulas, Equations, Backsolves, Updates };
 
-/// Loads the file and the counts of its header; answers when it was written. Refuses a file of another
-/// version.
-std::string kgraxs(const std::filesystem::path& file);
+/// When a file was written. Refuses a file of another version.
+std::string creationOf(const std::filesystem::path& file);
+/// Loads the file and the counts of its header.
+void kgraxs(const std::filesystem::path& file);
 
 /// The statements by item number; asking for one that isn't there is a fault of the program.
 const SetStatement& setStatement(int item);

@@ -189,12 +189,28 @@ Entry getEntry(File& file, int key) {
   return {key, getStatement<SubmatrixRecord>(file)};
 }
 
-void refuseVersion(int found) {
+[[noreturn]] void refuseVersion(int found) {
   say(" [RQVNO={} but version number on AXS/RXS file is {}.]", version, found);
   say("\n %% This AXS/RXS file must have been written by a different version of Kelmar.\n"
       "   It is not compatible with the program you are running.");
   say("\n You need to rerun the current version of Kelmar first.");
   fail("E-Incompatible Auxiliary files");
+}
+
+/// Reads what precedes the statements.
+void readStart(File& file, Contents& contents) {
+  if (file.next() != "XSVN") refuseVersion(0);
+  int number = 0;
+  file.get([&](Fields& f) { f.integer(number); });
+  if (number != version) refuseVersion(number);
+  for (const CountRecord& record : countRecords()) {
+    if (!record.marker.empty()) file.find(record.marker);
+    file.get([&](Fields& f) {
+      for (int* count : record.counts) f.integer(*count);
+    });
+  }
+  file.get([&](Fields& f) { f.text(contents.description, 512); });
+  file.get([&](Fields& f) { f.text(contents.creation, 40); });
 }
 
 }  // namespace
@@ -225,21 +241,17 @@ void write(const std::filesystem::path& path, const Contents& contents) {
   file.close();
 }
 
+std::string creationOf(const std::filesystem::path& path) {
+  File file(path, RecordFile::Mode::Read);
+  Contents contents;
+  readStart(file, contents);
+  return contents.creation;
+}
+
 Contents read(const std::filesystem::path& path) {
   File file(path, RecordFile::Mode::Read);
   Contents contents;
-  if (file.next() != "XSVN") refuseVersion(0);
-  int number = 0;
-  file.get([&](Fields& f) { f.integer(number); });
-  if (number != version) refuseVersion(number);
-  for (const CountRecord& record : countRecords()) {
-    if (!record.marker.empty()) file.find(record.marker);
-    file.get([&](Fields& f) {
-      for (int* count : record.counts) f.integer(*count);
-    });
-  }
-  file.get([&](Fields& f) { f.text(contents.description, 512); });
-  file.get([&](Fields& f) { f.text(contents.creation, 40); });
+  readStart(file, contents);
   for (std::size_t stage = 0; stage < contents.stages.size(); ++stage) {
     for (int key : file.find(stageMarkers[stage])) contents.stages[stage].push_back(getEntry(file, key));
   }

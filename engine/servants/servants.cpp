@@ -2,6 +2,8 @@
 
 #include "servants/servants.h"
 
+#include <signal.h>
+
 #include <algorithm>
 #include <cstring>
 #include <type_traits>
@@ -162,7 +164,10 @@ void Servants::endRun(Servant failed) {
     say("\n %% Sorry, it seems that the servant running multi-step calculation {}\n   has terminated "
         "abnormally. (The reason is: {}.)",
         failed.calculation, strsignal(status - bySignal));
-    failInternally("E-Servant job has terminated abnormally");
+    constexpr std::string_view code = "E-Servant job has terminated abnormally";
+    const int signal = status - bySignal;
+    const bool crashed = signal == SIGSEGV || signal == SIGBUS || signal == SIGILL || signal == SIGABRT;
+    crashed ? failInternally(code) : fail(code);
   }
   say("\n %% Servant running KMSTSL={} has had fatal error\n    so must stop.\n", failed.calculation);
   if (status == hasFault) ovbas1::ovinternalerroroccurred = true;

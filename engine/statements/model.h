@@ -2,6 +2,8 @@
 // What the generated half of the program tells the engine: one constant table. The engine calls no generated
 // name.
 
+#include <array>
+#include <cstdint>
 #include <span>
 
 #include "statements/array.h"
@@ -42,4 +44,5 @@ struct Model {
   std::span<const StorageRow> coefficients;
   std::span<const StorageRow> variables;
   std::span<const StorageRow> updatedValues;
+  std::array<std::uint64_t, 2> checksums = {};  ///< of the auxiliary files, the statement file first
 };

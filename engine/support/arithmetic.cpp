@@ -105,6 +105,16 @@ std::string ovaprb() {
   return text;
 }
 
+void tellNoNumber(std::string_view name, std::string_view what, std::string_view where) {
+  if (ovbas1::arithmeticproblemfatal) {
+    say("\n %% The value of {}\b {} {}.", name, where, what);
+    fail("E-Arithmetic problem - value on a data file");
+  }
+  ++ovbas1::numberarithmeticproblemsfound;
+  warn("W-Arithmetic problem - value on a data file",
+       "\n %%WARNING. This is an arithmetic problem: the value of {}\b {} {}.", name, where, what);
+}
+
 void ovaprw() {
   if (!arithmeticProblem() && !ovbas1::intarithproblem) return;
   ovaprw(filled("before calculating {}", aritherror::currentaction), aritherror::currentaction2);

@@ -83,6 +83,10 @@ void ovaprw2(bool completingUpdate = false);
 /// Looks for problems without ending the run. Answers whether they must end it.
 bool ovapw2(std::string_view when, std::string_view where);
 
+/// A value of the data that isn't a number, or is infinite, is a problem like others. The texts tell which
+/// value, what it is and where it stands.
+void tellNoNumber(std::string_view name, std::string_view what, std::string_view where);
+
 /// Whether the processor has noted a problem. Cheap enough for inner loops.
 inline bool arithmeticProblem() {
   return std::fetestexcept(FE_OVERFLOW | FE_DIVBYZERO | FE_INVALID) != 0;

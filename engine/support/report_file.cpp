@@ -29,6 +29,10 @@ void dropReport() {
   file = {};
 }
 
+void reportLine(std::string_view line) {
+  if (file.isOpen()) file.writeLine(line);
+}
+
 void report(std::string_view label, std::string_view value) {
   if (file.isOpen()) file.writeLine(filled("{} = {}", label, value));
 }

@@ -33,6 +33,7 @@ bool TextFile::open(const fs::path& name, Mode mode, int width) {
     tellNotOpened(name, mode == Mode::Create, errno);
     return false;
   }
+  if (mode == Mode::Read) skipByteOrderMark();
   if (mode == Mode::Append) std::fseek(file_.get(), 0, SEEK_END);
   name_ = name;
   width_ = width;
@@ -56,6 +57,14 @@ bool TextFile::readLine(std::string& line) {
 void TextFile::rewind() {
   line_ = 0;
   std::rewind(file_.get());
+  skipByteOrderMark();
+}
+
+/// Some editors begin a text with it.
+void TextFile::skipByteOrderMark() {
+  char start[3] = {};
+  if (std::fread(start, 1, 3, file_.get()) != 3 || std::string_view(start, 3) != "\xEF\xBB\xBF")
+    std::rewind(file_.get());
 }
 
 void TextFile::cutBack(long mark) {

@@ -50,6 +50,7 @@ class TextFile {
   struct Closer {
     void operator()(std::FILE* file) const { std::fclose(file); }
   };
+  void skipByteOrderMark();
   void finish();
   NewFile new_;  // outlives the open stream
   std::unique_ptr<std::FILE, Closer> file_;

@@ -168,9 +168,11 @@ TEST_F(DialogueTest, AReportFileTellsOtherProgramsOfTheRun) {
   const std::string report = contentOf("run.rpt"), folder = std::filesystem::current_path().string() + '/';
   for (const std::string& line :
        {std::string("[Result]"), std::string("Release = 11.0-001   November 2011>"),
-        "File 1 = " + folder + "market.har", std::string("Number of IOU files = 2"),
-        std::string("Number multistep solutions = 2"), std::string("Solution steps 2 = 4"),
-        "Solution file = " + folder + "wanted.sl4", std::string("Status = ok")}) {
+        std::string("Lfile 2 =     HA   input   DATA"), std::string("File 2 = market.har"),
+        std::string("Lfile 3 =     HA   updated DATA"), "File 3 = " + folder + "after.har",
+        std::string("Number of IOU files = 3"), std::string("Number multistep solutions = 2"),
+        std::string("Solution steps 2 = 4"), "Solution file = " + folder + "wanted.sl4",
+        std::string("Status = ok")}) {
     EXPECT_THAT(report, HasSubstr(line + '\n'));
   }
 }

@@ -44,7 +44,6 @@ TEST_F(FileNames, HaveOnePurposeEach) {
            {"", "run.log", {"-log", "run.log"}, "the LOG file", "the updated version of DATA"},
            {"use equations file old ;\n", "old.slc", {}, "", "it is the SLC file that the run starts from"},
            {"xfile (new) EXTRA \"run.cmf\" ;\n", "", {}, "the new data file EXTRA", "the Command file"},
-           {"sui = yes ;\nupdated formula initial data = run.slc ;\n", "", {}, "the SLC file", "data"},
            {fromFile, "", {"-log", "sh.txt"}, "the LOG file", aShock},
            {fromFile, "", {"-los", "sh.txt"}, "the LOG file", aShock},
            {fromFile + "closure information file = ./sh.txt ;\n",

@@ -1,0 +1,57 @@
+// What the reports after the simulation will read is looked for before it begins.
+
+#include <algorithm>
+
+#include "dataio/data_files.h"
+#include "registry/rxinc5.h"
+#include "registry/statement_file.h"
+#include "support/failure.h"
+#include "support/messages.h"
+#include "support/names.h"
+
+namespace {
+
+/// The header that will be read; null when nothing can be said of it yet.
+const har::Header* findForReports(int file, const std::string& header) {
+  if (file < 1 || rxinc5::flfm(file) != 'h' || rxinc5::fltyp(file) == "new") return nullptr;
+  if (trimmed(header).empty() || rxinc5::afn(file).original.empty()) return nullptr;
+  const har::Header* const found = headerArrayFile(file).find(header);
+  if (found) return found;
+  say("\n %% The reports after the simulation need the header '{}',\b which isn't on the file '{}'.", header,
+      rxinc5::afn(file).original);
+  fail(filled("E-Header \"{}\" not found", header));
+}
+
+/// How many values a read takes; -1 while a set has no size.
+std::int64_t valuesOf(const axs::DataStatement& s) {
+  std::int64_t values = 1;
+  for (std::size_t k = 0; k < s.sets.size(); ++k) {
+    if (k < s.over.size() && s.over[k] > 0) return -1;
+    if (k < s.elements.size() && s.elements[k] > 0) continue;
+    if (s.sets[k] < 1 || rxinc5::ssz(s.sets[k]) < 0) return -1;
+    values *= rxinc5::ssz(s.sets[k]);
+  }
+  return values;
+}
+
+}  // namespace
+
+void checkReportData() {
+  Routine here{"KGOADF"};
+  for (int set = 1; set <= rxinc5::numst; ++set) {
+    if (rxinc5::stpostsim(set) == 'y') findForReports(rxinc5::stelfn(set), rxinc5::stelhd(set));
+  }
+  for (int item = 1; item <= rxinc5::numig; ++item) {
+    if (rxinc5::igpostsim(item) != 'y' || rxinc5::igtp(item) != "rd") continue;
+    const axs::DataStatement& s = axs::dataStatement(item);
+    if (s.onlyIfThere == 'y') continue;
+    const har::Header* const header = findForReports(s.file, s.header);
+    const std::int64_t wanted = valuesOf(s);
+    if (!header || header->type == har::Type::Texts || wanted < 0 || header->sizes.product() == wanted)
+      continue;
+    say("\n %% The reports after the simulation need {} values at header '{}'\n  of the file \b'{}'\b, which"
+        " has {} there.",
+        wanted, s.header, rxinc5::afn(s.file).original, header->sizes.product());
+    fail("E-Unexpected amount of data for the reports");
+  }
+}

@@ -1,0 +1,26 @@
+#include "results/impossible_changes.h"
+
+#include "registry/components.h"
+#include "support/messages.h"
+
+void tellImpossibleChanges(const std::vector<ResultVariable>& variables, const Solution& result) {
+  constexpr float all = -100;
+  int found = 0;
+  float worst = all;
+  std::string name;
+  for (const ResultVariable& variable : variables) {
+    for (int c = 1; variable.type == 'p' && c <= variable.components; ++c) {
+      const float change = result[static_cast<std::size_t>(variable.start + c - 1)];
+      if (change >= all) continue;
+      ++found;
+      if (change >= worst) continue;
+      worst = change;
+      name = kgcvac(Quantity::Variable, variable.number, c);
+    }
+  }
+  if (found == 0) return;
+  warn("W-Changes below -100 per cent",
+       "\n%%WARNING. Falls of more than 100 per cent, which can't be, are among the results: {}.\n"
+       "  The worst is \b{}={}.\n  Use more steps or subintervals, or smaller shocks.\n",
+       found, name, worst);
+}
