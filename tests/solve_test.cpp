@@ -21,6 +21,7 @@
 #include "support/allocation.h"
 #include "support/failure.h"
 #include "support/run_position.h"
+#include "support/settings.h"
 
 namespace {
 
@@ -626,6 +627,32 @@ TEST(Solve, EndsWithAMessageWhenMemoryIsShort) {
   }
   allocation::largestRequest = std::numeric_limits<std::int64_t>::max();
   EXPECT_GT(failures, 8);
+}
+
+TEST(Solve, DebugSwitchesShowHowItGoes) {
+  const std::vector<float> right(6, 2e7F);
+  for (const auto& [number, text] :
+       {std::pair{7, "(\"Condition\" estimate="},
+        {10, "[Refinement 1: sum of residuals"},
+        {24, "MA50C. Large value. I=1"},
+        {38, "INFO(1) = -7"},
+        {47, "always increase"},
+        {147, "in row 2, col 4 (above).]\n [Eq: equation 2. Var: variable 4.]"}}) {
+    std::string told[2];
+    for (const bool isSet : {false, true}) {
+      kgdebg::debg.set(static_cast<std::size_t>(number), isSet);
+      Simulation run;
+      testing::internal::CaptureStdout();
+      run.solve(leftSide(6, blocks), right);
+      auto entries = blocks;
+      entries.emplace_back(2, 4, 0.3F);
+      run.solve(leftSide(6, entries), right);
+      told[isSet] = testing::internal::GetCapturedStdout();
+    }
+    kgdebg::debg.reset();
+    EXPECT_THAT(told[0], testing::Not(HasSubstr(text)));
+    EXPECT_THAT(told[1], HasSubstr(text));
+  }
 }
 
 /// A place for the files of one test.

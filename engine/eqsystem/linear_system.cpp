@@ -7,6 +7,7 @@
 #include "eqsystem/names.h"
 #include "registry/rxinc1.h"
 #include "statements/storage.h"
+#include "support/debug_switches.h"
 #include "support/messages.h"
 
 void LinearSystem::setClosure(const Selection& exogenous) {
@@ -89,7 +90,18 @@ void LinearSystem::take(const WholeMatrix& matrix) {
   for (const Entry& entry : matrix.entries()) place(entry.row, entry.column, entry.value);
 }
 
+namespace {
+
+void show(std::string_view title, const LeftSide& left) {
+  if (!debugs<166>()) return;
+  say("{}", title);
+  for (int k = 1; k <= left.value.size(); ++k) say(" {} {} {}", left.value(k), left.row(k), left.column(k));
+}
+
+}  // namespace
+
 void LinearSystem::kgsing(const std::vector<int>& rows, const std::vector<int>& columns) {
+  show("Original LHS:", left_);
   std::vector<bool> isAltered(static_cast<std::size_t>(left_.size) + 1);
   for (const int row : rows) isAltered[static_cast<std::size_t>(row)] = true;
   const LeftSide old =
@@ -106,6 +118,7 @@ void LinearSystem::kgsing(const std::vector<int>& rows, const std::vector<int>& 
     add(rows[i], columns[i], 1);
     for (std::vector<float>& part : right_) part[static_cast<std::size_t>(rows[i] - 1)] = 0;
   }
+  show("Modified LHS:", left_);
 }
 
 void LinearSystem::enlargeShocks(double factor) {

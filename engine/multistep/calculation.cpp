@@ -59,7 +59,7 @@ void Calculation::kgcbsl(const SolutionParts& pass) {
           change = smoothing ? (before + change - result) / 2 : before + 2 * change - result;
         }
         results_[part][i] = variable.type == 'n' ? pass[part][i] : static_cast<float>(result + change);
-        problem |= failsIn(variable, c);
+        if (!std::isfinite(results_[part][i])) problem |= failsIn(variable, c);
       }
     }
   }
@@ -86,7 +86,7 @@ void kgcbs2(const std::vector<ResultVariable>& variables, const Solution& whole,
         default:
           total[i] = subinterval[i];
       }
-      problem |= failsIn(variable, c);
+      if (!std::isfinite(total[i])) problem |= failsIn(variable, c);
     }
   }
   if (problem) fail("E-Arithmetic problem encountered during routine KGCBS2");

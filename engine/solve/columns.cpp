@@ -11,6 +11,7 @@
 #include "support/allocation.h"
 #include "support/arithmetic.h"
 #include "support/clock.h"
+#include "support/debug_switches.h"
 #include "support/failure.h"
 #include "support/manual/references.h"
 #include "support/messages.h"
@@ -48,6 +49,7 @@ class Columns {
     }
     solution_ = right_;
     useFactors(solution_);
+    if (debugs<24>()) tellLarge();
     if (s_.settings.refine && s_.settings.refinements > 0) refine();
   }
 
@@ -72,6 +74,15 @@ class Columns {
   std::int64_t size() const { return std::int64_t{s_.size()} * Width; }
   static std::size_t at(int i, int c) {
     return static_cast<std::size_t>(i) * Width + static_cast<std::size_t>(c);
+  }
+
+  void tellLarge() const {
+    for (int c = 0; c < count_; ++c) {
+      for (int i = 0; i < s_.size(); ++i) {
+        const float value = solution_[at(i, c)];
+        if (std::abs(value) > 1e6F) say("MA50C. Large value. I={}, X(I)={}", i + 1, value);
+      }
+    }
   }
 
   void multiply(std::vector<float>& values, const std::vector<float>& factors) const {
@@ -123,6 +134,19 @@ class Columns {
     }
   }
 
+  /// How much more the last correction has moved the solution than its residual was, both relative to what
+  /// they belong to.
+  void tellCondition(int c, int step, double residual) const {
+    float correction = 0, solution = 0, right = 0;
+    for (int i = 0; i < s_.size(); ++i) {
+      correction = std::max(correction, std::abs(next_[at(i, c)] - solution_[at(i, c)]));
+      solution = std::max(solution, std::abs(solution_[at(i, c)]));
+      right = std::max(right, std::abs(right_[at(i, c)]));
+    }
+    if (solution == 0 || right == 0 || residual == 0) return;
+    say("(\"Condition\" estimate={}, Iteration number={})", correction / solution / (residual / right), step);
+  }
+
   /// Accepts the latest solution of a column if less is left of its equations, and decides whether to go on.
   void judge(int c, int step, Progress& last) {
     if (last.done) return;
@@ -131,6 +155,10 @@ class Columns {
       const double size = std::abs(static_cast<double>(left_[at(i, c)]));
       sum += size;
       largest = std::max(largest, size);
+    }
+    if (step > 1 && debugs<7>()) tellCondition(c, step, last.largest);
+    if (debugs<10>()) {
+      say(" [Refinement {}: sum of residuals {}, largest {}; {} got worse.]", step, sum, largest, last.bad);
     }
     if (step > 1) {
       const bool better =
@@ -167,7 +195,7 @@ void Columns<Width>::warnOfChanges(int c, const std::string& label) const {
     const double lost = std::log10(static_cast<double>(candidate) / std::abs(result));
     if (lost < 3) continue;
     const bool isChange = s_.names.isChange && s_.names.isChange(j + 1);
-    if (std::abs(result) < (isChange ? 5.0F : 0.1F)) continue;
+    if (!debugs<29>() && std::abs(result) < (isChange ? 5.0F : 0.1F)) continue;
     if (++warnings == 1) {
       say("\n ITERATIVE REFINEMENT ACCURACY WARNINGS\n --------------------------------------");
       say(" %%WARNING. Relatively large changes during iterative refinement indicate\n"
@@ -178,12 +206,12 @@ void Columns<Width>::warnOfChanges(int c, const std::string& label) const {
       say(" [NOTE. If you are able to backsolve for these variables,\n"
           "         you may avoid these problems.]");
     }
-    if (warnings > mostReported) continue;
+    if (warnings > mostReported && !debugs<42>()) continue;
     say("  {}. Result:{}, \bOne candidate:{}\b [Lose {} figs.]", s_.names.variable(j + 1), result, candidate,
         static_cast<int>(lost));
     noteWarning("W-Iterative refinement accuracy warnings");
   }
-  if (warnings > mostReported) {
+  if (warnings > mostReported && !debugs<42>()) {
     say(" (%% Another {} iterative refinement accurace warnings\n  for this RHS have been suppressed.)",
         warnings - mostReported);
   }

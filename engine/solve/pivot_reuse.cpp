@@ -17,6 +17,7 @@
 #include "support/allocation.h"
 #include "support/arithmetic.h"
 #include "support/clock.h"
+#include "support/debug_switches.h"
 #include "support/failure.h"
 #include "support/manual/references.h"
 #include "support/messages.h"
@@ -70,6 +71,7 @@ class Factorisation {
 
  private:
   void announce() const {
+    if (debugs<47>() && !settings_.older) tellRules();
     say("\n (Calculating the LU decomposition.)");
     say(" [KSTEPA={}, NPASSA={}]", kgpf1.solution(), kgpf1.passes);
     if (memory_.room.timesGrown() > 0) {
@@ -81,6 +83,16 @@ class Factorisation {
     if (settings_.tellProgress) {
       say(" [Completed {} percent of the whole sim. Subint {} will do {}.]", 100 * kgpf1.done,
           kgpf1.subinterval, 100 * kgpf1.length);
+    }
+  }
+
+  void tellRules() const {
+    if (settings_.keepAdding) {
+      say(" [Release 10 reuse of pivots idea - always increase\n    set of entries sent to MA48A - now in force.]");
+    } else if (settings_.modify == SolveSettings::Modify::No) {
+      say(" ** KeepAddingToRUPivLHSMA48 and MayModifyPivotInfo are false\n  so get Rel 9 reuse of pivots strategy. **");
+    } else {
+      say(" ** KeepAddingToRUPivLHSMA48 is false. **");
     }
   }
 
@@ -130,8 +142,9 @@ class Factorisation {
     setValues();
     const lu::Outcome outcome = lu::factorise(memory_.factors);
     memory_.weakest = outcome.weakest + 1;
-    const bool hasPivots = outcome.rank == system_.size();
-    if (!hasPivots || outcome.growth > mostGrowth || arithmeticProblem()) {
+    const bool hasPivots = outcome.rank == system_.size(), pretends = hasPivots && debugs<38>();
+    if (pretends) say("\n DEBG(38). Pretending reuse in MA48B failed. Setting INFO(1)=-7.\n");
+    if (!hasPivots || pretends || outcome.growth > mostGrowth || arithmeticProblem()) {
       std::feclearexcept(FE_ALL_EXCEPT);  // nothing of this attempt is used
       if (!settings_.older) {
         tellFailure(hasPivots ? weakPivots : noPivot);
@@ -177,6 +190,7 @@ class Factorisation {
     sort();
     const KnownPivots& known = *memory_.latest;
     std::vector<int> found = locate(sorted_.matrix, known.pattern);
+    if (debugs<147>()) tellNewPositions(system_, sorted_.matrix, found, known.order);
     const bool fits = std::find(found.begin(), found.end(), -1) == found.end();
     if (memory_.laidOut != memory_.latest && (fits || settings_.older))
       layOut(std::make_shared<KnownPivots>(known));
@@ -275,6 +289,7 @@ class Factorisation {
     memory_.largestRoom = std::max(memory_.largestRoom, memory_.room.size());
     if (memory_.room.timesGrown() > grown) kgtmem(MemoryReport::Now, useOf(memory_));
     times.tell("  ", "  ", routine);
+    memory_.room.rows = memory_.room.columns = {};  // the next analysis makes as much room again
     return analysis;
   }
 

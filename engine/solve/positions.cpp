@@ -157,6 +157,26 @@ Reuse takeIn(const lu::Matrix& matrix, const std::vector<int>& found, const lu::
   return Reuse::Impossible;
 }
 
+void tellNewPositions(const PassSystem& system, const lu::Matrix& matrix, const std::vector<int>& found,
+                      const lu::Order& order) {
+  const Places places(order);
+  for (int j = 0; j < matrix.size; ++j) {
+    for (int k = matrix.start[j]; k < matrix.start[j + 1]; ++k) {
+      if (found[k] >= 0) continue;
+      const int row = places.blockOf[places.ofRow[matrix.row[k]]],
+                column = places.blockOf[places.ofColumn[j]];
+      const int equation = system.transposed() ? j : matrix.row[k],
+                variable = system.transposed() ? matrix.row[k] : j;
+      say("[KGSIM3. \"New\" entry {} in row {}, col {} ({}).]\n [Eq: {}. Var: {}.]", matrix.value[k],
+          matrix.row[k] + 1, j + 1,
+          column > row   ? "above"
+          : column < row ? "below"
+                         : "in",
+          system.names.equation(equation + 1), system.names.variable(variable + 1));
+    }
+  }
+}
+
 Reuse takeInOlder(const lu::Matrix& matrix, const std::vector<int>& found, const lu::Factors& factors) {
   const Places places(factors.order);
   const auto holds = [](const std::vector<int>& rows, std::int64_t begin, std::int64_t end, int row) {

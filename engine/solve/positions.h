@@ -31,6 +31,10 @@ enum class Reuse {
   Inside  ///< some lie in the blocks, whose factors change their shape
 };
 
+/// Tells the equation and the variable of every new position, and where it lies.
+void tellNewPositions(const PassSystem& system, const lu::Matrix& matrix, const std::vector<int>& found,
+                      const lu::Order& order);
+
 /// Whether the known pivots can take in the new positions; tells the user why not.
 Reuse takeIn(const lu::Matrix& matrix, const std::vector<int>& found, const lu::Order& order,
              const SolveSettings& settings);

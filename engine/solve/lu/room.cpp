@@ -21,7 +21,7 @@ constexpr int fewPackings = 5;
 void Room::begin(std::int64_t entries, int size) {
   needed_ = 0;
   note(entries);
-  if (size_ == 0) resize(settings.start > 0 ? settings.start : 2 * entries + size);
+  resize(size_ > 0 ? size_ : settings.start > 0 ? settings.start : 2 * entries + size);
 }
 
 void Room::note(std::int64_t places) {
