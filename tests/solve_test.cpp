@@ -15,6 +15,7 @@
 #include <random>
 #include <set>
 
+#include "dataio/history.h"
 #include "solve/lu/lu.h"
 #include "solve/lu_file.h"
 #include "solve/pass_system.h"
@@ -677,6 +678,7 @@ TEST_F(LuFile, LetsALaterRunStartWithKnownPivots) {
     const std::filesystem::path path = folder_ / "run.lu4";
     {
       har::Writer file(path);
+      writeLayout(file);
       uxwlu(file, earlier.memory, earlier.settings);
       file.close();
     }
@@ -826,6 +828,7 @@ TEST_F(LuFile, LetsOtherProgramsSolveTheSystem) {
     run.solve(left, right);
     {
       har::Writer file(folder_ / "other.lu4");
+      writeLayout(file);
       uxwlu(file, run.memory, run.settings);
       file.close();
     }
@@ -858,6 +861,7 @@ TEST_F(LuFile, IsRefusedWhenItsWordsMakeNoSense) {
   run.solve(left, std::vector<float>(6, 1.0F));
   {
     har::Writer file(folder_ / "good");
+    writeLayout(file);
     uxwlu(file, run.memory, run.settings);
     file.close();
   }
@@ -866,6 +870,7 @@ TEST_F(LuFile, IsRefusedWhenItsWordsMakeNoSense) {
   const std::vector<int> rows = good.integers("IR48").values;
   const auto read = [&](const std::vector<int>& someKeep, const std::vector<int>& someRows) {
     har::Writer file(folder_ / "other");
+    writeLayout(file);
     for (const char* header : {"UVAL", "MA48"}) file.copy(good, header);
     file.integers("IR48", "", someRows);
     file.integers("IK48", "", someKeep);
