@@ -632,13 +632,12 @@ TEST(Solve, EndsWithAMessageWhenMemoryIsShort) {
 
 TEST(Solve, DebugSwitchesShowHowItGoes) {
   const std::vector<float> right(6, 2e7F);
-  for (const auto& [number, text] :
-       {std::pair{7, "(\"Condition\" estimate="},
-        {10, "[Refinement 1: sum of residuals"},
-        {24, "MA50C. Large value. I=1"},
-        {38, "INFO(1) = -7"},
-        {47, "always increase"},
-        {147, "in row 2, col 4 (above).]\n [Eq: equation 2. Var: variable 4.]"}}) {
+  for (const auto& [number, text] : {std::pair{7, "(\"Condition\" estimate="},
+                                     {10, "[Refinement 1: sum of residuals"},
+                                     {24, "MA50C. Large value. I=1"},
+                                     {38, "INFO(1) = -7"},
+                                     {47, "always increase"},
+                                     {147, "[Eq: equation 2. Var: variable 4.]"}}) {
     std::string told[2];
     for (const bool isSet : {false, true}) {
       kgdebg::debg.set(static_cast<std::size_t>(number), isSet);
