@@ -33,7 +33,7 @@ void writeInstructions(const std::string& name, const std::string& more) {
   std::ifstream sample(SAMPLE_INSTRUCTIONS);
   std::ofstream large(name + ".cmf");
   for (std::string line; std::getline(sample, line);) {
-    if (line.starts_with("log file")) line = "log only = <cmf> ;\n" + more;
+    if (line.starts_with("log file")) line = "log only = " + name + ".log ;\n" + more;
     if (line.starts_with("method")) line = "shock t0imp = uniform -2 ;\n" + line;
     if (!line.starts_with("shock t0imp(")) large << line << '\n';
   }
@@ -167,11 +167,11 @@ int main(int count, char** words) {
     for (const int goods : sizes) std::printf("%10d", goods);
     std::printf("   grows with goods to the power of\n");
     for (const auto& [stage, times] : all) {
-      if (times.size() != sizes.size()) continue;
-      std::printf("%-26s", stage.c_str());
       const auto of = [first](const std::pair<double, double>& time) {
         return first ? time.first : time.second;
       };
+      if (times.size() != sizes.size() || of(times.front()) == 0) continue;
+      std::printf("%-26s", stage.c_str());
       for (const auto& time : times) std::printf("%10.1f", of(time));
       for (std::size_t k = 1; k < sizes.size(); ++k)
         std::printf("%6.1f", std::log(of(times[k]) / of(times[k - 1])) /
