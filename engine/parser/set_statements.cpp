@@ -122,10 +122,10 @@ void StatementReader::setBody(SetDeclaration& set, bool hasLabel) {
     set.size = declaredSize(isMaximum);
     set.exactSize = !isMaximum;
   } else if (isMaximum) {
-    throw Complaint{scanner_.peek().position, " Expecting 'SIZE'."};
+    throw syntaxError(scanner_.peek().position, " Expecting 'SIZE'.");
   } else if (!scanner_.peek().isName()) {
-    throw Complaint{position, hasLabel ? " Expecting 'MAXIMUM', 'SIZE' or '('."
-                                       : " Looking for information, 'MAXIMUM', 'SIZE' or '('."};
+    throw syntaxError(position, hasLabel ? " Expecting 'MAXIMUM', 'SIZE' or '('."
+                                         : " Looking for information, 'MAXIMUM', 'SIZE' or '('.");
   }
   afterSize(set, isMaximum);
 }
@@ -138,8 +138,8 @@ void StatementReader::afterSize(SetDeclaration& set, bool isMaximum) {
       throw Complaint{word.position, " \"READ ELEMENTS\" is not allowed for intertemporal sets.",
                       ovmanref::KnownTopic("ovd2.3.1")};
     }
-    throw Complaint{word.position, isMaximum ? " Expecting '(', 'SIZE <coef>' or 'READ ELEMENTS FROM ...'."
-                                             : " Expecting '(', ';' or 'READ ELEMENTS FROM ...'."};
+    throw syntaxError(word.position, isMaximum ? " Expecting '(', 'SIZE <coef>' or 'READ ELEMENTS FROM ...'."
+                                               : " Expecting '(', ';' or 'READ ELEMENTS FROM ...'.");
   }
   if (scanner_.accept("READ")) {
     scanner_.expect("ELEMENTS");
@@ -153,8 +153,8 @@ void StatementReader::afterSize(SetDeclaration& set, bool isMaximum) {
   } else if (!isMaximum && set.exactSize && word.is(";")) {
     set.unnamed = true;
   } else {
-    throw Complaint{word.position, isMaximum ? " Expecting 'SIZE <coef>' or 'READ ELEMENTS FROM ...'."
-                                             : " Expecting ';' or 'READ ELEMENTS FROM ...'."};
+    throw syntaxError(word.position, isMaximum ? " Expecting 'SIZE <coef>' or 'READ ELEMENTS FROM ...'."
+                                               : " Expecting ';' or 'READ ELEMENTS FROM ...'.");
   }
 }
 
@@ -163,7 +163,7 @@ int StatementReader::declaredSize(bool isMaximum) {
   if (size.kind == Token::Kind::Real)
     throw Complaint{size.position, " Set sizes cannot contain a decimal point."};
   if (size.kind != Token::Kind::Integer)
-    throw Complaint{size.position, isMaximum ? " Expecting set maximum size." : " Expecting set size."};
+    throw syntaxError(size.position, isMaximum ? " Expecting set maximum size." : " Expecting set size.");
   if (size.text.size() > longestSize) {
     note(size.position, filled(" Set sizes are restricted to {} characters.", longestSize));
     return 0;
@@ -228,8 +228,9 @@ Token StatementReader::element(bool isFirst) {
   const bool isWord =
       name.kind == Token::Kind::Operator && std::isalpha(static_cast<unsigned char>(name.text[0]));
   if (!name.isName() && name.kind != Token::Kind::Integer && !isWord) {
-    throw Complaint{name.position, isFirst ? " Expecting a set element name [or \")\" if defining empty set]."
-                                           : " Expecting a set element name."};
+    throw syntaxError(name.position, isFirst
+                                         ? " Expecting a set element name [or \")\" if defining empty set]."
+                                         : " Expecting a set element name.");
   }
   if (const std::string wrong = ovchname(names::setElement, name.text); !wrong.empty())
     note(name.position, " " + wrong);
