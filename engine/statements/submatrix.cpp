@@ -13,6 +13,8 @@
 #include "registry/statement_file.h"
 #include "statements/pass.h"
 #include "statements/storage.h"
+#include "support/clock.h"
+#include "support/debug_switches.h"
 #include "support/failure.h"
 #include "support/messages.h"
 
@@ -80,6 +82,7 @@ void kgcsm2(const Pass& pass, int equation, int variable, int place, int coeffic
   if (pass.system == nullptr || rxinc1::smnd(variable) == 'n') return;
   Routine here{"KGCSM2"};
   const axs::SubmatrixRecord& record = axs::submatrix(place);
+  const float start = ovcpu();
   if (pass.echo) say("    Submatrix for variable '{}'", record.variable);
   Entries entries(pass.keepZeros);
   Walk walk{{}, record.rowSets.size(), record.sign == '-', entries};
@@ -98,5 +101,7 @@ void kgcsm2(const Pass& pass, int equation, int variable, int place, int coeffic
   }
   walk.go(0, firstColumn, values);
   pass.system->receive(equation, variable, entries.all());
-  if (pass.echo) pass.system->tellReceived();
+  if (!pass.echo) return;
+  pass.system->tellReceived();
+  if (debugs<64>()) say(" [CPU time is {} seconds.]", ovcpu() - start);
 }

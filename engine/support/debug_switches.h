@@ -33,6 +33,7 @@ constexpr DebugSwitch debugSwitches[] = {
     {46, "the second pass finds the system singular"},
     {47, "tells by which rules pivots serve again"},
     {55, "automatic accuracy lets subintervals grow faster"},
+    {64, "processor time of submatrices that are whole arrays"},
     {71, "the search for pivots begins with room for 10 entries"},
     {72, "scaling factors are shown"},
     {73, "tells how far scaling factors reach"},
