@@ -4,6 +4,7 @@
 #include "dataio/coefficient_files.h"
 
 #include <algorithm>
+#include <filesystem>
 #include <numeric>
 #include <optional>
 #include <span>
@@ -19,6 +20,7 @@
 #include "support/clock.h"
 #include "support/failure.h"
 #include "support/files.h"
+#include "support/messages.h"
 #include "support/names.h"
 #include "support/numbers.h"
 #include "support/run_position.h"
@@ -300,6 +302,16 @@ void kgwacv() {
     if (ofReports) after->describeSets();
     writeValues(*after, ofReports, false);
   }
+}
+
+void writeReachedCoefficients(int calculation) {
+  const har::Unnoticed unnoticed;
+  say("\n (Writing Coefficient values to temporary UDC file.)\n");
+  const std::string name =
+      std::filesystem::path(coefficientFiles.udc).replace_extension(filled(".uc{}", calculation + 4)).string();
+  ValuesFile reached{har::Writer(name), rxinc1::nucs};
+  writeValues(reached, false, false);
+  reached.out.close();
 }
 
 void addToCoefficientFile(const har::Header& header, const std::vector<float>& values) {

@@ -20,6 +20,9 @@ inline CoefficientFiles coefficientFiles;
 /// values and those of the reports on the passes after it.
 void kgwacv();
 
+/// Writes the values that a calculation ends with to a file of their own, beside the UDC file.
+void writeReachedCoefficients(int calculation);
+
 /// Adds an array to the file of the values before the simulation, if this run writes one.
 void addToCoefficientFile(const har::Header& header, const std::vector<float>& values);
 

@@ -165,9 +165,24 @@ void Simulation::keep(FinishedCalculation calculation) {
   kgcshs(variables_, calculation.results.front(), {kgpf1.done, kgpf1.length});
   made_.push_back(std::move(calculation.results));
   madeData_.push_back(std::move(calculation.data));
+  if (debugs<161>() && !coefficientFiles.udc.empty()) findReachedCoefficients();
   if (options.sup == 'n') return;
   useData(madeData_.back());
   writeUpdatedFiles(method(), kgpf1.calculation);
+}
+
+/// One more pass, from the data that a calculation ends with, finds what the coefficients are there.
+void Simulation::findReachedCoefficients() {
+  say("\n [Doing extra pass to get updated coefficient values\n   from this solution.]");
+  useData(madeData_.back());
+  kgpf1.pass = kgpf1.passes + 1;
+  kgpf1.repeated = true;
+  Pass pass = nextPass();
+  kgrftd();
+  formulas(pass);
+  kgcdf();
+  kgpf1.repeated = false;
+  writeReachedCoefficients(kgpf1.calculation);
 }
 
 /// After the first solution all is known that the other calculations of the subinterval start from.

@@ -44,6 +44,7 @@ class Simulation {
   SolutionParts extrapolate();
   std::optional<FinishedCalculation> solveCalculation();
   void keep(FinishedCalculation calculation);
+  void findReachedCoefficients();
   void startServants();
   static void tellPass();
   bool solvePass(Calculation& calculation);

@@ -54,6 +54,7 @@ constexpr DebugSwitch debugSwitches[] = {
     {141, "sets, elements and subset maps are shown"},
     {147, "every new position is told with its equation and variable"},
     {150, "pivots that the left-hand side has no entry for"},
+    {161, "coefficients at the end of each calculation are kept beside the UDC file"},
     {164, "the accuracy file shows subtotals too"},
     {166, "the left-hand side is shown before and after equations are altered"},
     {168, "all shock values are listed"},

@@ -142,6 +142,18 @@ TEST_F(PassOptions, UpdatedValuesAreKeptAlsoWithoutReports) {
   EXPECT_EQ(har::Reader("run.udc").reals("0001").values, har::Reader("after.har").reals("PRIC").values);
 }
 
+TEST_F(PassOptions, CoefficientsOfEachCalculationCanBeKept) {
+  const std::string usual = shocks + "method = euler ;\nsteps = 2 4 ;\nUDC file = yes ;\n";
+  simulate(MARKET, commands(usual), "usual");
+  const std::vector<float> data = har::Reader("after.har").reals("PRIC").values;
+  simulate(MARKET, commands(usual + "debug options = 161 ;\n"));
+  EXPECT_EQ(har::Reader("after.har").reals("PRIC").values, data);
+  const std::vector<float> two = har::Reader("run.uc5").reals("0001").values,
+                           four = har::Reader("run.uc6").reals("0001").values;
+  ASSERT_EQ(two.size(), data.size());
+  for (std::size_t i = 0; i < data.size(); ++i) EXPECT_NEAR(data[i], 2 * four[i] - two[i], 1e-4 * data[i]);
+}
+
 TEST_F(PassOptions, TheEquationsFileIsTheSameWithoutASimulation) {
   simulate(MARKET, commands(shocks + "steps = 2 ;\nequations file = whole ;\n"));
   const Ending ending = run(MARKET, "run", commands("simulation = no ;\nequations file = alone ;\n"));
