@@ -13,6 +13,7 @@
 #include "setup/command_file.h"
 #include "setup/options.h"
 #include "support/constants.h"
+#include "support/debug_switches.h"
 #include "support/failure.h"
 #include "support/manual/references.h"
 #include "support/messages.h"
@@ -313,6 +314,7 @@ void kgondf() {
     readMethod();
     if (options.steps.size() == 1) options.ssl = options.sup = 'n';  // they would repeat the whole result
     kgcaa();
+    if (debugs<173>() && options.steps.size() > 1) options.sup = 'a';  // also with several subintervals
     checkSubtotals();
     if (rxcomp::numcp > 0) checkComplementarityOptions();
   }

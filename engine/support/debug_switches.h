@@ -61,6 +61,7 @@ constexpr DebugSwitch debugSwitches[] = {
     {170, "every entry of the left-hand side is shown"},
     {171, "accuracy that is too low ends no run before its end"},
     {172, "subtotals share headers of the Solution file"},
+    {173, "the updated data of the single calculations stay"},
     {176, "each pass tells which statements run"},
     {181, "complementarities stand on the SLC file in another order"},
     {182, "steps of an approximate run are never shortened"},

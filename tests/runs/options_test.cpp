@@ -142,14 +142,17 @@ TEST_F(PassOptions, UpdatedValuesAreKeptAlsoWithoutReports) {
   EXPECT_EQ(har::Reader("run.udc").reals("0001").values, har::Reader("after.har").reals("PRIC").values);
 }
 
-TEST_F(PassOptions, CoefficientsOfEachCalculationCanBeKept) {
-  const std::string usual = shocks + "method = euler ;\nsteps = 2 4 ;\nUDC file = yes ;\n";
+TEST_F(PassOptions, DebugSwitchesKeepWhatEachCalculationEndsWith) {
+  const std::string usual =
+      shocks + "method = euler ;\nsteps = 2 4 ;\nsubintervals = 2 ;\nUDC file = yes ;\n";
   simulate(MARKET, commands(usual), "usual");
   const std::vector<float> data = har::Reader("after.har").reals("PRIC").values;
-  simulate(MARKET, commands(usual + "debug options = 161 ;\n"));
+  simulate(MARKET, commands(usual + "debug options = 161 173 ;\n"));
   EXPECT_EQ(har::Reader("after.har").reals("PRIC").values, data);
   const std::vector<float> two = har::Reader("run.uc5").reals("0001").values,
                            four = har::Reader("run.uc6").reals("0001").values;
+  EXPECT_EQ(har::Reader("after.ud5").reals("PRIC").values, two);
+  EXPECT_EQ(har::Reader("after.ud6").reals("PRIC").values, four);
   ASSERT_EQ(two.size(), data.size());
   for (std::size_t i = 0; i < data.size(); ++i) EXPECT_NEAR(data[i], 2 * four[i] - two[i], 1e-4 * data[i]);
 }
