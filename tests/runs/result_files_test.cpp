@@ -106,11 +106,14 @@ xpostsim (end) ;)"));
   EXPECT_EQ(file.texts("STIM").at(later), "t");
   EXPECT_EQ(file.integers("SSIO").at(0), 1);
 
+  har::Writer more = har::Writer::append("market.har");
+  more.matrix("ODD", "no names", {1, 2});
+  more.close();
   const Ending broken = run(MARKET, "broken", commands(std::string(shocks) + R"(
 xpostsim (begin) ;
-xset ODD read elements from file DATA header "NONE" ;
+xset ODD read elements from file DATA header "ODD" ;
 xpostsim (end) ;)"));
-  EXPECT_EQ(broken.status, 1);
+  ASSERT_TRUE(broken.status == 1 && std::filesystem::exists("broken.sl4")) << broken.told;
   EXPECT_EQ(PlainFile("broken.sl4").reals("CUMS"), file.reals("CUMS"));
 }
 
