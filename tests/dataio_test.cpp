@@ -637,7 +637,7 @@ const std::string shopFiles = "file BASE = base.har ;\nfile RATES = rates.txt ;\
 TEST_F(ShopTest, UpdatedFilesServeAsDataOfTheNextRun) {
   commandFile(shopFiles +
               "updated file BASE = new.har ;\nupdated file RATES = new.txt ;\n"
-              "updated formula initial data = initial.har ;\n");
+              "updated formula initial data = initial.har ;\nintermediate extra data = extra ;\n");
   const std::string before = contentOf("base.har") + contentOf("rates.txt");
   setup::options.saveUpdatedInitial = true;
   setup::options.sup = 'l';
@@ -665,6 +665,9 @@ TEST_F(ShopTest, UpdatedFilesServeAsDataOfTheNextRun) {
   EXPECT_THAT(har::Reader("new.ud7").reals("USE").values,
               ElementsAre(10, 20, 30, 40));  // of the third calculation
   EXPECT_FALSE(fs::exists("new.ud5") || fs::exists("new.ud6"));
+  har::Reader extra("extra.ud7");  // what no Header Array file held
+  EXPECT_THAT(extra.reals("RATE").values, ElementsAre(0.3F, 0.4F));
+  EXPECT_THAT(extra.reals("C004").values, ElementsAre(1.1F));
   EXPECT_EQ(contentOf("base.har") + contentOf("rates.txt"), before);
 }
 
