@@ -59,7 +59,7 @@ void readHeaderArray(const DataStatement& s, const Section& section, const View&
   }
   if (target.type == 'r') {
     const har::Reals found = file.reals(s.header, section.sizes);
-    if (!pass.preliminary) kgcse(*header, s.name, section);
+    if (!pass.preliminary) kgcse(*header, file.path(), s.name, section);
     putInto(section, found.values.data(), target.reals());
   } else {
     require(section.rank <= 2, "E-Int coeffs read must have dim at most 2 here");

@@ -144,7 +144,8 @@ class LabelCheck {
 
 }  // namespace
 
-void kgcse(const har::Header& found, std::string_view coefficient, const Section& expected) {
+void kgcse(const har::Header& found, const std::filesystem::path& file, std::string_view coefficient,
+           const Section& expected) {
   Routine here{"KGCSE"};
   if (found.type != har::Type::LabelledReals) return;
   const std::vector<Discrepancy> discrepancies = LabelCheck(found, expected).compare(coefficient);
@@ -152,13 +153,15 @@ void kgcse(const har::Header& found, std::string_view coefficient, const Section
       std::ranges::find_if(discrepancies, [](const Discrepancy& d) { return isFatal(d.weight); });
   if (fatal != discrepancies.end()) {
     tell(fatal->detail);
-    say("({} information mismatch reading from header '{}')", fatal->what, found.name);
+    say("({} information mismatch reading from header '{}')\n (The file is \b'{}'.)", fatal->what, found.name,
+        file.string());
     say(" You can turn off check-on-read.");
     ovmanref::manreftt("ovd3.4.4");
     fail("E:Check-on-read fatal error");
   }
   if (discrepancies.empty()) return;
-  warn("W-Check-on-read warning", "(%%WARNING. {} info mismatch reading from header '{}')",
-       discrepancies.front().what, found.name);
+  warn("W-Check-on-read warning",
+       "(%%WARNING. {} info mismatch reading from header '{}')\n (The file is \b'{}'.)",
+       discrepancies.front().what, found.name, file.string());
   ovmanref::manreftt("ovd3.4.4");
 }

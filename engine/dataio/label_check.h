@@ -18,4 +18,5 @@ inline CheckOnRead kgchel;
 
 /// Compares what stands with an array with what the model expects of it, and reports the first discrepancy
 /// that matters.
-void kgcse(const har::Header& found, std::string_view coefficient, const Section& expected);
+void kgcse(const har::Header& found, const std::filesystem::path& file, std::string_view coefficient,
+           const Section& expected);
