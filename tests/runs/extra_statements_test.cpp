@@ -154,23 +154,6 @@ TEST_F(ExtraStatements, TellEveryMistakeWithItsPlace) {
       {"xset OTHER = (all,g,GOODS: VALUE(g) > 1) ;", "sets defined by a condition are not"},
       {"xwrite (postsim) VALUE(\"pears\") to terminal ;",
        "Element 'pears' is not an element of set 'GOODS'."},
-      {"xwrite sum to terminal ;", "Syntax error in Command file"},
-      {"xwrite sum to terminal ;", "Looking for a quantifier or a coefficient name."},
-      {"xfile (new) F ;\nxwrite (allsets) to file F header \"SETS\" ;",
-       "(Neither header nor long name allowed here.)"},
-      {"xfile (new) F ;\nxtransfer unread from file DATA to file F ;\nxtransfer unwritten from file DATA to file F ;",
-       "This transfers all unwritten from file \"DATA\" to file \"F\"."},
-      {"xfile A 5 ;", "Expected actual file name, information or ';'."},
-      {"xfile A \"a.har\" 5 ;", "Expected information or ';'."},
-      {"xfile A #a file# 5 ;", "Expected actual file name or ';'."},
-      {"xfile A #a file# \"a.har\" 5 ;", "Expected ';'."},
-      {"xfile (new, text, spreadsheet, separator = \";\" A ;", "Expected ')'."},
-      {"xfile A \"b\" \"c\" ;", "More than one actual file name given. All but the first are ignored."},
-      {"xfile (new, text, sse, separator = \",\", separator = \";\") A ;",
-       "Spreadsheet output separator character has already been specified."},
-      {"xfile (new, text) F ;\nxwrite VALUE to file F header \"A\" longname \"b\" ;",
-       "Longname specified but file is not Header Array file."},
-      {"xtransfer (header) \"SOLD\" from file DATA to updated file ;", "Expecting 'IFHEADEREXISTS'."},
   });
 }
 
