@@ -635,6 +635,7 @@ TEST(Solve, DebugSwitchesShowHowItGoes) {
   for (const auto& [number, text] : {std::pair{7, "(\"Condition\" estimate="},
                                      {10, "[Refinement 1: sum of residuals"},
                                      {24, "MA50C. Large value. I=1"},
+                                     {31, "INFO(1) = -7"},
                                      {38, "INFO(1) = -7"},
                                      {47, "always increase"},
                                      {147, "[Eq: equation 2. Var: variable 4.]"}}) {

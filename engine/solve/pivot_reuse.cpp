@@ -87,7 +87,7 @@ class Factorisation {
   }
 
   void tellRules() const {
-    if (settings_.keepAdding) {
+    if (keepsAdding()) {
       say(" [Release 10 reuse of pivots idea - always increase\n    set of entries sent to MA48A - now in force.]");
     } else if (settings_.modify == SolveSettings::Modify::No) {
       say(" ** KeepAddingToRUPivLHSMA48 and MayModifyPivotInfo are false\n  so get Rel 9 reuse of pivots strategy. **");
@@ -103,16 +103,19 @@ class Factorisation {
     all_.tell(" ", " ", "LU decomposition");
   }
 
+  bool keepsAdding() const { return settings_.keepAdding && !debugs<98>(); }
+
   bool mayReuse() const {
     if (memory_.latest == nullptr) return false;
-    return memory_.fromFile || (settings_.reusePivots && kgpf1.solution() > 1);
+    const bool isLater = kgpf1.solution() > 1 || (debugs<120>() && kgpf1.subinterval > 1);
+    return memory_.fromFile || (settings_.reusePivots && isLater);
   }
 
   /// Whether the second pass of a later calculation starts from the pivots of the first pass of all, not from
   /// those of the last pass before.
   bool startsOver() const {
     if (kgpf1.solution() != 2 || kgpf1.calculation < 2) return false;
-    if (settings_.older || !settings_.keepAdding) return true;
+    if (settings_.older || !keepsAdding()) return true;
     const bool first = settings_.likeServant1 && kgpf1.calculation == kgpf1.calculations;
     if (first) say(" LikeServ1 set so starting this KMSTSL at PIV1, LH1");
     if (settings_.likeServant2) say(" LikeServ2 set so starting this KMSTSL at PIV1, LH1");
@@ -142,8 +145,8 @@ class Factorisation {
     setValues();
     const lu::Outcome outcome = lu::factorise(memory_.factors);
     memory_.weakest = outcome.weakest + 1;
-    const bool hasPivots = outcome.rank == system_.size(), pretends = hasPivots && debugs<38>();
-    if (pretends) say("\n DEBG(38). Pretending reuse in MA48B failed. Setting INFO(1)=-7.\n");
+    const bool hasPivots = outcome.rank == system_.size(), pretends = hasPivots && isToFail(how);
+    if (pretends && debugs<38>()) say("\n DEBG(38). Pretending reuse in MA48B failed. Setting INFO(1)=-7.\n");
     if (!hasPivots || pretends || outcome.growth > mostGrowth || arithmeticProblem()) {
       std::feclearexcept(FE_ALL_EXCEPT);  // nothing of this attempt is used
       if (!settings_.older) {
@@ -165,6 +168,11 @@ class Factorisation {
     times.tell(" ", "  ", "MA48B");
     if (widened) tellSize();
     return true;
+  }
+
+  /// Debug switches have known pivots fail: always, at the same positions, with new ones inside blocks.
+  static bool isToFail(Reuse how) {
+    return debugs<38>() || (how == Reuse::Inside ? debugs<33>() : debugs<31>());
   }
 
   void sayCalling() const {
@@ -231,7 +239,7 @@ class Factorisation {
   void analyse() {
     sort();
     const bool widen =
-        settings_.reusePivots && settings_.keepAdding && !settings_.older && memory_.latest != nullptr &&
+        settings_.reusePivots && keepsAdding() && !settings_.older && memory_.latest != nullptr &&
         memory_.latest->pattern.size == system_.size() &&
         (kgpf1.solution() > 1 || (kgpf1.subinterval > 1 && !kgpf1.approximateRun && !kgpf1.accurateRun));
     auto fresh = std::make_shared<KnownPivots>();
@@ -267,7 +275,7 @@ class Factorisation {
   lu::Controls controls() const {
     lu::Controls controls;
     controls.threshold = std::clamp(settings_.threshold, 0.01F, 1.0F);
-    controls.fullDensity = settings_.fullDensity;
+    controls.fullDensity = debugs<140>() ? 1 : settings_.fullDensity;
     controls.searched = settings_.searchedColumns;
     controls.everywhere = settings_.markowitz;
     if (settings_.older) {
