@@ -12,6 +12,7 @@
 #include "registry/tables.h"
 #include "support/arithmetic.h"
 #include "support/checksum.h"
+#include "support/debug_switches.h"
 #include "support/failure.h"
 #include "support/file_register.h"
 #include "support/files.h"
@@ -148,7 +149,7 @@ std::string loadAuxiliaryFiles(const std::filesystem::path& stem, std::string_vi
                                const std::optional<AuxiliaryChecksums>& checksums) {
   const Paths paths = kgoaxf(stem);
   const har::Unnoticed quietly;
-  const bool mustBeSame = checksums && !kgdebg::debg[26];
+  const bool mustBeSame = checksums && !debugs<26>();
   const AuxiliaryChecksums found = mustBeSame ? checksumsOfAuxiliaryFiles(stem) : AuxiliaryChecksums();
   const bool areSame = !mustBeSame || found == *checksums;
   if (!areSame) {
@@ -159,7 +160,7 @@ std::string loadAuxiliaryFiles(const std::filesystem::path& stem, std::string_vi
   const axt::Identity identity = axt::readIdentity(tables);
   say("[Auxiliary Table File was created by Kelmar {}.]", identity.creation(1));
   const std::string signature = kgipnv(identity);
-  if (!kgdebg::debg[26]) kgcaxd(programCreation, axs::creationOf(paths.statements), identity.creation(1));
+  if (!debugs<26>()) kgcaxd(programCreation, axs::creationOf(paths.statements), identity.creation(1));
   kgcgrn(identity);
   if (!areSame) fail("E-Auxiliary file has changed");
   axs::kgraxs(paths.statements);

@@ -24,6 +24,7 @@ constexpr DebugSwitch debugSwitches[] = {
     {12, "each pass builds the whole matrix"},
     {14, "every pass works out all coefficients"},
     {24, "solutions above 1000000 are told"},
+    {26, "creation times and checksums of the auxiliary files may differ"},
     {29, "results that refinement changes much are told whatever their size"},
     {30, "results that don't fit their shocks don't end the run"},
     {31, "pivots that serve at the same positions are said to fail"},
