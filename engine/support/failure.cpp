@@ -167,7 +167,7 @@ int ovstop(std::string code) {
     ovrelaps(" Total elapsed time is:", runStart);
     say("");
   };
-  const std::function<void()> steps[] = {ovplog,
+  const std::function<void()> steps[] = {placeUnfinishedLog,
                                          [&] { reportArithmetic(code); },
                                          reportDoubleHeaders,
                                          tellStoredAnswers,

@@ -21,6 +21,9 @@ void forgetLogName();
 void giveUpLogName(const std::filesystem::path& name);
 /// Gives the LOG file the name that was chosen, if it doesn't have it yet.
 void ovplog();
+/// The same at the end of a run that may have failed before it knew the names of its files: it could have
+/// needed the one that lies there, so that only an earlier LOG file is replaced.
+void placeUnfinishedLog();
 /// Ends the temporary LOG file of a run without a LOG file of its own. A kept one goes on under its temporary
 /// name.
 void ovtlg(bool keep);

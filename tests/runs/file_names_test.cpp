@@ -83,4 +83,18 @@ TEST_F(FileNames, MayBeThoseOfEarlierResults) {
   EXPECT_EQ(contentOf("run.sl4"), protectedFile);
 }
 
+TEST_F(FileNames, OfALogFileThatARunNeverCameToCheckLeaveOtherFilesAlone) {
+  write("sh.txt", " 1 row_order ;\n5.0\n");
+  write("run.cmf", "misspelt = yes ;\n" + commands("shock side = file sh.txt ;\nsteps = 2 ;\n"));
+  const std::string shocks = contentOf("sh.txt");
+  for (const int attempt : {1, 2}) {
+    EXPECT_EQ(start({"-cmf", "run.cmf", "-los", "sh.txt"}).status, 1);
+    EXPECT_EQ(contentOf("sh.txt"), shocks);
+    EXPECT_THAT(contentOf("ovxx" + std::to_string(attempt) + ".log"), HasSubstr("misspelt"));
+    // A LOG file of an earlier run makes room as ever.
+    EXPECT_EQ(start({"-cmf", "run.cmf", "-los", "run.log"}).status, 1);
+    EXPECT_THAT(contentOf("run.log"), HasSubstr("misspelt"));
+  }
+}
+
 }  // namespace
