@@ -249,6 +249,8 @@ INSTANTIATE_TEST_SUITE_P(
                     Variant{"AtOnceFull", [](SolveSettings& s) { s.fullDensity = 0; }},
                     Variant{"Markowitz", [](SolveSettings& s) { s.markowitz = true; }},
                     Variant{"Older", [](SolveSettings& s) { s.older = true; }},
+                    Variant{"RefinedByBackwardError", [](SolveSettings&) { kgdebg::debg.set(77); }},
+                    Variant{"DiagonalPivots", [](SolveSettings&) { kgdebg::debg.set(154); }},
                     Variant{"OlderAndScaled", [](SolveSettings& s) { s.older = s.scale = true; }},
                     Variant{"LittleRoom", [](SolveSettings& s) { s.room.start = 1; }},
                     Variant{"PackedRoom",
@@ -638,6 +640,13 @@ TEST(Solve, DebugSwitchesShowHowItGoes) {
                                      {31, "INFO(1) = -7"},
                                      {38, "INFO(1) = -7"},
                                      {47, "always increase"},
+                                     {49, "  Full matrix, column 4: "},
+                                     {50, "\n  1 / pivot 6: "},
+                                     {93, "lhsnzPivot=14. New EQCOL values are:"},
+                                     {94, "Checking new EQCOL values are a permutation"},
+                                     {112, "[MA48AX. Calling MA50AX, JB=2, NR=2.]"},
+                                     {113, "[There were 0 compressions in MA48AG.]"},
+                                     {117, "MA48BG. Block 2, size 2 (non-triangular). CPU="},
                                      {147, "[Eq: equation 2. Var: variable 4.]"}}) {
     std::string told[2];
     for (const bool isSet : {false, true}) {
@@ -653,6 +662,60 @@ TEST(Solve, DebugSwitchesShowHowItGoes) {
     kgdebg::debg.reset();
     EXPECT_THAT(told[0], testing::Not(HasSubstr(text)));
     EXPECT_THAT(told[1], HasSubstr(text));
+  }
+}
+
+TEST(Solve, TellsGrowingRoomWhenAsked) {
+  kgdebg::debg.set(178);
+  Simulation run;
+  run.settings.room.start = 1;
+  testing::internal::CaptureStdout();
+  run.solve(leftSide(6, blocks), std::vector<float>(6, 1.0F));
+  EXPECT_THAT(testing::internal::GetCapturedStdout(),
+              HasSubstr("reallocations of MMNZ etc in MA48AG via routine KGSVRAMNZ."));
+}
+
+TEST(Solve, OpensATriangularBlockWhenAsked) {
+  for (const int number : {153, 169}) kgdebg::debg.set(static_cast<std::size_t>(number));
+  Simulation run;
+  const std::vector<float> right{1, 2, 3, 4, 5, 6};
+  run.solve(leftSide(6, blocks), right);
+  auto entries = blocks;
+  entries.emplace_back(6, 5, 1.0F);
+  const LeftSide left = leftSide(6, entries);
+  testing::internal::CaptureStdout();
+  const std::vector<float> solution = run.solve(left, right);
+  EXPECT_THAT(testing::internal::GetCapturedStdout(),
+              HasSubstr("[Found 1 \"new\" entries in originally triangular block number 3 size 2]"));
+  EXPECT_TRUE(run.report.reused);
+  EXPECT_LT(backwardError(left, right, solution), 1e-6);
+}
+
+TEST(Solve, ALaterCalculationStartsFromTheFirstPivotsWhenAsked) {
+  auto entries = blocks;
+  entries.emplace_back(4, 1, 1.0F);  // needs an analysis of its own
+  for (const bool isAsked : {false, true}) {
+    kgdebg::debg.set(160, isAsked);
+    Simulation run;
+    const std::vector<float> right(6, 1.0F);
+    run.solve(leftSide(6, blocks), right);
+    run.solve(leftSide(6, entries), right);
+    kgpf1.calculation = kgpf1.pass = 2;
+    run.solve(leftSide(6, blocks), right);
+    EXPECT_EQ(run.memory.content().latest->pattern.row.size(), isAsked ? blocks.size() : entries.size());
+  }
+}
+
+TEST(Solve, ComparesWaysOfFactorisingWhenAsked) {
+  kgdebg::debg.set(177);
+  Simulation run;
+  testing::internal::CaptureStdout();
+  EXPECT_EQ(failureOf([&] { run.solve(leftSide(6, blocks), std::vector<float>(6, 1.0F)); }),
+            "E-Run ends after comparing LU decompositions");
+  const std::string told = testing::internal::GetCapturedStdout();
+  for (const char* way : {"by MA48: ", "by MA28: ", "by MA48 with Markowitz pivots: "}) {
+    EXPECT_THAT(told, HasSubstr(std::string("\n  the LHS matrix ") + way));
+    EXPECT_THAT(told, HasSubstr(std::string("\n  its transpose ") + way));
   }
 }
 

@@ -16,6 +16,7 @@
 #include "support/answers.h"
 #include "support/ask_file.h"
 #include "support/assertions.h"
+#include "support/debug_switches.h"
 #include "support/failure.h"
 #include "support/file_register.h"
 #include "support/files.h"
@@ -341,6 +342,7 @@ void bindUpdated(std::vector<UsedFile>& files) {
       std::ranges::find(axs::updateWrites(), 0, &axs::DataStatement::file) != axs::updateWrites().end();
   const bool hasReports =
       options.postSimulation && std::ranges::find(rxinc5::igpostsim, 'y') != rxinc5::igpostsim.end();
+  if (debugs<167>() && hasReports) options.saveUpdatedInitial = true;
   if (options.saveUpdatedInitial && hasInitialData && hasReports && !isGiven("updated formula initial") &&
       !ovcm::isBeingMade) {
     const std::optional<std::string> root = kgcmrt();

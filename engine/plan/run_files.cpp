@@ -135,8 +135,9 @@ void nameCoefficientFiles(const std::string& root) {
     say("\n %% Can only write AVC file if producing both SLC and UDC files.\n");
     fail("E-AVC/SLC/UDC problem");
   }
-  if (slc) coefficientFiles.slc = root + ".slc";
-  if (slc && !runFiles.oldValues.empty() && isSameFile(coefficientFiles.slc, runFiles.oldValues)) {
+  if (slc || debugs<124>()) coefficientFiles.slc = root + ".slc";
+  if (!coefficientFiles.slc.empty() && !runFiles.oldValues.empty() &&
+      isSameFile(coefficientFiles.slc, runFiles.oldValues)) {
     say("\n %% You are using an old SLC file which has the same name\n"
         "   as the one you are about to create. Please change \n          one of these names.");
     fail("E-Old/new SLC name clash");

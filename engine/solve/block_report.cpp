@@ -9,6 +9,7 @@
 #include <utility>
 
 #include "support/debug_switches.h"
+#include "support/failure.h"
 #include "support/messages.h"
 
 namespace {
@@ -73,9 +74,64 @@ void tellSizes(const lu::Factors& factors) {
   say("[End of info about diagonal and off-diagonal blocks.] ----");
 }
 
+/// Entries of one column, each with its row.
+void tellColumn(std::string_view what, int column, const std::vector<int>& row,
+                const std::vector<float>& value, std::int64_t begin, std::int64_t end) {
+  std::string entries;
+  for (std::int64_t k = begin; k < end; ++k)
+    entries += filled(" {}: {}", row[static_cast<std::size_t>(k)] + 1, value[static_cast<std::size_t>(k)]);
+  if (begin < end) say(" {}, column {}:{}", what, column + 1, entries);
+}
+
+/// The matrix in pivot order and its factors, up to this column.
+void tellColumns(const lu::Factors& factors, int end) {
+  say("\n Leaving MA48B with the matrix in pivot order and its factors:");
+  for (const lu::Block& block : factors.order.blocks) {
+    const float* full = factors.full.data() + block.full;
+    for (int p = block.first; p < std::min(block.end(), end); ++p) {
+      tellColumn("Matrix", p, factors.row, factors.value, factors.start[p], factors.start[p + 1]);
+      tellColumn("L", p, factors.lowerRow, factors.lower, factors.lowerStart[p], factors.lowerStart[p + 1]);
+      tellColumn("U", p, factors.upperRow, factors.upper, factors.upperStart[p], factors.upperStart[p + 1]);
+      if (block.triangular || p < block.first + block.sparse) {
+        say(" 1 / pivot {}: {}", p + 1, factors.inverse[p]);
+        continue;
+      }
+      std::string values;
+      for (int i = 0; i < block.rest(); ++i) values += " " + messages::shown(*full++);
+      say(" Full matrix, column {}:{}", p + 1, values);
+    }
+  }
+}
+
+template <class Value>
+void list(const std::vector<Value>& values, int origin) {
+  std::string line;
+  for (const Value value : values) line += " " + messages::shown(value + static_cast<Value>(origin));
+  say("{}", line);
+}
+
 }  // namespace
 
+void reportPositions(const lu::Factors& factors) {
+  const std::vector<int>& place = factors.place;
+  if (debugs<93>()) {
+    say("lhsnzPivot={}. New EQCOEF values are:", place.size());
+    list(factors.value, 0);
+    say("lhsnzPivot={}. New EQROW values are:", place.size());
+    list(factors.row, 1);
+    say("lhsnzPivot={}. New EQCOL values are:", place.size());
+    list(place, 1);
+  }
+  if (!debugs<94>()) return;
+  say("Checking new EQCOL values are a permutation");
+  std::vector<int> sorted = place;
+  std::ranges::sort(sorted);
+  for (std::size_t k = 0; k < sorted.size(); ++k)
+    require(sorted[k] == static_cast<int>(k), "E-EQCOL is not a permutation");
+}
+
 void reportFactors(const PassSystem& system, const lu::Factors& factors, bool reused) {
+  if (debugs<49>() || debugs<50>()) tellColumns(factors, debugs<50>() ? factors.size : 10);
   if (reused && debugs<3>()) say("(Reusing pivots successful in MA48B.)");
   if (reused) return;
   const lu::Order& order = factors.order;

@@ -111,12 +111,16 @@ class Columns {
     std::copy(sum_.begin(), sum_.end(), left_.begin());
   }
 
+  /// Of every equation the size of all its terms but the right-hand side.
+  void findTerms(const std::vector<float>& solution);
+
   void refine() {
     next_ = solution_;
     for (std::size_t i = 0; i < largest_.size(); ++i) largest_[i] = std::abs(solution_[i]);
     std::array<Progress, Width> progress;
     for (int step = 1;; ++step) {
       findLeft(next_);
+      if (debugs<77>()) findTerms(next_);
       bool goOn = false;
       for (int c = 0; c < count_; ++c) {
         judge(c, step, progress[c]);
@@ -151,12 +155,14 @@ class Columns {
   void judge(int c, int step, Progress& last) {
     if (last.done) return;
     double sum = 0, largest = 0;
+    const bool relative = debugs<77>();  // to the terms of each equation
     for (int i = 0; i < s_.size(); ++i) {
-      const double size = std::abs(static_cast<double>(left_[at(i, c)]));
+      double size = std::abs(static_cast<double>(left_[at(i, c)]));
+      if (relative && size > 0) size /= std::abs(right_[at(i, c)]) + static_cast<double>(terms_[at(i, c)]);
       sum += size;
       largest = std::max(largest, size);
     }
-    if (step > 1 && debugs<7>()) tellCondition(c, step, last.largest);
+    if (step > 1 && debugs<7>() && !relative) tellCondition(c, step, last.largest);
     if (debugs<10>()) {
       say(" [Refinement {}: sum of residuals {}, largest {}; {} got worse.]", step, sum, largest, last.bad);
     }
@@ -224,6 +230,11 @@ void Columns<Width>::warnOfChanges(int c, const std::string& label) const {
 template <int Width>
 void Columns<Width>::checkEquations() {
   findLeft(solution_);
+  findTerms(solution_);
+}
+
+template <int Width>
+void Columns<Width>::findTerms(const std::vector<float>& solution) {
   std::fill(terms_.begin(), terms_.end(), 0.0F);
   std::fill(solved_.begin(), solved_.end(), 0.0F);
   const int* row = s_.left.row.data();
@@ -233,7 +244,7 @@ void Columns<Width>::checkEquations() {
     if (value[k] == 0) continue;
     float* terms = &terms_[at(row[k] - 1, 0)];
     float* solved = &solved_[at(row[k] - 1, 0)];
-    const float* x = &solution_[at(column[k] - 1, 0)];
+    const float* x = &solution[at(column[k] - 1, 0)];
     for (int c = 0; c < Width; ++c) {
       terms[c] += std::abs(value[k] * x[c]);
       solved[c] = std::max(solved[c], std::abs(x[c]));

@@ -11,6 +11,7 @@
 #include <algorithm>
 #include <cfenv>
 
+#include "solve/block_report.h"
 #include "solve/pass_system.h"
 #include "solve/positions.h"
 #include "solve/store_report.h"
@@ -115,7 +116,7 @@ class Factorisation {
   /// those of the last pass before.
   bool startsOver() const {
     if (kgpf1.solution() != 2 || kgpf1.calculation < 2) return false;
-    if (settings_.older || !keepsAdding()) return true;
+    if (settings_.older || !keepsAdding() || debugs<160>()) return true;
     const bool first = settings_.likeServant1 && kgpf1.calculation == kgpf1.calculations;
     if (first) say(" LikeServ1 set so starting this KMSTSL at PIV1, LH1");
     if (settings_.likeServant2) say(" LikeServ2 set so starting this KMSTSL at PIV1, LH1");
@@ -143,6 +144,7 @@ class Factorisation {
     sayCalling();
     ovaprw(settings_.older ? "before call to MA28B" : "before call to MA48B");
     setValues();
+    if (widened) reportPositions(memory_.factors);
     const lu::Outcome outcome = lu::factorise(memory_.factors);
     memory_.weakest = outcome.weakest + 1;
     const bool hasPivots = outcome.rank == system_.size(), pretends = hasPivots && isToFail(how);
@@ -214,6 +216,7 @@ class Factorisation {
       auto wider = std::make_shared<KnownPivots>();
       wider->pattern = unite(pattern, sorted_.matrix, found);
       wider->order = memory_.latest->order;
+      if (debugs<169>()) openBlocks(wider->order, wider->pattern);
       if (!settings_.older) {
         say(" (Increased number of entries on left hand side\n"
             "    from {} to {} as part of modifying pivots for reuse.)",
@@ -275,9 +278,10 @@ class Factorisation {
   lu::Controls controls() const {
     lu::Controls controls;
     controls.threshold = std::clamp(settings_.threshold, 0.01F, 1.0F);
-    controls.fullDensity = debugs<140>() ? 1 : settings_.fullDensity;
+    controls.fullDensity = debugs<140>() ? 1 : debugs<207>() ? 0.5F : settings_.fullDensity;
     controls.searched = settings_.searchedColumns;
     controls.everywhere = settings_.markowitz;
+    controls.diagonal = debugs<154>() && !settings_.older;
     if (settings_.older) {
       controls.threshold = std::min(controls.threshold, 0.9999F);
       controls.everywhere = controls.sparseOnly = true;
@@ -288,14 +292,15 @@ class Factorisation {
   lu::Analysis findPivots(const lu::Matrix& pattern) {
     if (memory_.room.size() == 0 && memory_.room.timesGrown() == 0) memory_.room.settings = settings_.room;
     const std::string_view routine = settings_.older ? "MA28A" : "MA48A";
-    const int grown = memory_.room.timesGrown();
+    const StoreUse before = useOf(memory_);
     const Times times(settings_.reportTimes && !settings_.older);
     ovaprw(filled("before call to {}", routine));
     if (!settings_.older) say(" [Calling {}.]", settings_.plain ? "MA48A" : "MA48AG");
     lu::Analysis analysis = lu::analyse(pattern, controls(), memory_.room);
     ovaprw(filled("during call to {}", routine));
     memory_.largestRoom = std::max(memory_.largestRoom, memory_.room.size());
-    if (memory_.room.timesGrown() > grown) kgtmem(MemoryReport::Now, useOf(memory_));
+    if (memory_.room.timesGrown() > before.timesGrown) kgtmem(MemoryReport::Now, useOf(memory_));
+    tellRoomWork(before, useOf(memory_));
     times.tell("  ", "  ", routine);
     memory_.room.rows = memory_.room.columns = {};  // the next analysis makes as much room again
     return analysis;

@@ -5,8 +5,10 @@
 
 #include <algorithm>
 #include <limits>
+#include <map>
 
 #include "support/allocation.h"
+#include "support/debug_switches.h"
 #include "support/manual/references.h"
 #include "support/messages.h"
 
@@ -93,7 +95,8 @@ struct Places {
 /// Where the new positions lie relative to the diagonal blocks of the known pivots.
 struct Additions {
   int above = 0, in = 0, below = 0;
-  int spoilt = 0;  ///< number of a triangular block that one of them would make another one
+  std::map<int, int> inBlock;  ///< how many there are in each block that has some
+  int spoilt = 0;              ///< number of a triangular block that one of them would make another one
 };
 
 Additions classify(const lu::Matrix& matrix, const std::vector<int>& found, const lu::Order& order) {
@@ -109,11 +112,25 @@ Additions classify(const lu::Matrix& matrix, const std::vector<int>& found, cons
         ++additions.below;
       } else {
         ++additions.in;
+        ++additions.inBlock[block];
         if (row > column && order.blocks[block].triangular) additions.spoilt = block + 1;
       }
     }
   }
   return additions;
+}
+
+void tellBlocks(const Additions& additions, const lu::Order& order) {
+  int blocks = 0, size = 0;
+  for (const auto& [number, count] : additions.inBlock) {
+    const lu::Block& block = order.blocks[number];
+    say("[Found {} \"new\" entries in {} block number {} size {}]", count,
+        block.triangular ? "originally triangular" : "non-triangular", number + 1, block.size);
+    if (block.triangular) continue;
+    ++blocks;
+    size += block.size;
+  }
+  say("Found \"new\" entries in {} non-triangular blocks of total size {}", blocks, size);
 }
 
 }  // namespace
@@ -134,13 +151,26 @@ bool suits(const lu::Matrix& matrix, const lu::Order& order) {
   return true;
 }
 
+void openBlocks(lu::Order& order, const lu::Matrix& pattern) {
+  const Places places(order);
+  for (int j = 0; j < pattern.size; ++j) {
+    for (int k = pattern.start[j]; k < pattern.start[j + 1]; ++k) {
+      const int row = places.ofRow[pattern.row[k]], column = places.ofColumn[j];
+      lu::Block& block = order.blocks[places.blockOf[row]];
+      if (row <= column || !block.triangular) continue;
+      block.triangular = false;
+      say("Block number {} no longer triangular [2]", places.blockOf[row] + 1);
+    }
+  }
+}
+
 Reuse takeIn(const lu::Matrix& matrix, const std::vector<int>& found, const lu::Order& order,
-             const SolveSettings& settings) {
+             const SolveSettings& solving) {
   using Modify = SolveSettings::Modify;
-  if (settings.modify == Modify::No) return Reuse::Impossible;
+  if (solving.modify == Modify::No) return Reuse::Impossible;
   const Additions additions = classify(matrix, found, order);
   if (additions.below > 0) return Reuse::Impossible;
-  if (additions.spoilt > 0) {
+  if (additions.spoilt > 0 && !debugs<169>()) {
     say("\n [Not reusing pivots since otherwise triangular diagonal\n"
         "  block number {} would be no longer triangular.]",
         additions.spoilt);
@@ -151,7 +181,8 @@ Reuse takeIn(const lu::Matrix& matrix, const std::vector<int>& found, const lu::
   say("Are {} \"new\" entries in the diagonal blocks.", additions.in);
   say("Are {} \"new\" entries below the diagonal blocks.", additions.below);
   if (additions.in == 0) return Reuse::Above;
-  if (settings.modify == Modify::Yes && !settings.plain) return Reuse::Inside;
+  if (debugs<153>()) tellBlocks(additions, order);
+  if (solving.modify == Modify::Yes && !solving.plain) return Reuse::Inside;
   say("\n [Not reusing pivots since are \"new\" entries in\n   the diagonal blocks.]");
   ovmanref::manreftt("ovd9.5.2");
   return Reuse::Impossible;
@@ -160,7 +191,9 @@ Reuse takeIn(const lu::Matrix& matrix, const std::vector<int>& found, const lu::
 void tellNewPositions(const PassSystem& system, const lu::Matrix& matrix, const std::vector<int>& found,
                       const lu::Order& order) {
   const Places places(order);
-  for (int j = 0; j < matrix.size; ++j) {
+  const bool asPivots = system.settings.modify != SolveSettings::Modify::No || debugs<92>();
+  for (int p = 0; p < matrix.size; ++p) {
+    const int j = asPivots ? order.column[p] : p;
     for (int k = matrix.start[j]; k < matrix.start[j + 1]; ++k) {
       if (found[k] >= 0) continue;
       const int row = places.blockOf[places.ofRow[matrix.row[k]]],

@@ -24,6 +24,9 @@ lu::Matrix unite(const lu::Matrix& pattern, const lu::Matrix& matrix, const std:
 /// block is triangular.
 bool suits(const lu::Matrix& matrix, const lu::Order& order);
 
+/// Triangular blocks with an entry below their diagonal become ones that have factors.
+void openBlocks(lu::Order& order, const lu::Matrix& pattern);
+
 /// What new positions mean for known pivots.
 enum class Reuse {
   Impossible,
@@ -31,7 +34,8 @@ enum class Reuse {
   Inside  ///< some lie in the blocks, whose factors change their shape
 };
 
-/// Tells the equation and the variable of every new position, and where it lies.
+/// Tells the equation and the variable of every new position, and where it lies: in pivot order when the
+/// known pivots may take them in.
 void tellNewPositions(const PassSystem& system, const lu::Matrix& matrix, const std::vector<int>& found,
                       const lu::Order& order);
 

@@ -8,6 +8,7 @@
 #include <utility>
 
 #include "solve/block_report.h"
+#include "solve/comparison.h"
 #include "solve/pass_system.h"
 #include "solve/system_report.h"
 #include "support/allocation.h"
@@ -48,6 +49,7 @@ StoreUse useOf(const SolverMemory::Content& content) {
           .size = room.size(),
           .largest = content.largestRoom,
           .timesGrown = room.timesGrown(),
+          .timesPacked = room.timesPacked(),
           .growing = room.growing,
           .packing = room.packing,
           .packs = room.settings.packing != lu::Packing::Never};
@@ -175,6 +177,7 @@ SolveReport kgsim(const LeftSide& left, const RightSides& right, const SolveSett
   if (settings.scale) scale(system);
   if (settings.transpose) say(" [Have formed transpose of LHS matrix.]");
   reportSystem(system, right);
+  compareFactorisations(system);
   factorise(system, memory.content(), report);
   if (!report.singular) reportFactors(system, memory.content().factors, report.reused);
   if (!report.singular && !solveColumns(system, memory.content(), right, report)) {

@@ -94,7 +94,7 @@ struct StoreUse {
   std::int64_t analysis = 0;  ///< MMNZ2: most entries while pivots were chosen
   std::int64_t size = 0;      ///< what there is place for now; 0 when it was given back
   std::int64_t largest = 0;   ///< the most that there was place for
-  int timesGrown = 0;
+  int timesGrown = 0, timesPacked = 0;
   double growing = 0, packing = 0;  ///< seconds that it took
   bool packs = false;
 };

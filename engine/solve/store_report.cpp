@@ -8,6 +8,7 @@
 #include <cstdio>
 #include <string>
 
+#include "support/debug_switches.h"
 #include "support/failure.h"
 #include "support/manual/references.h"
 #include "support/messages.h"
@@ -51,8 +52,20 @@ void kgtmem(MemoryReport which, const StoreUse& use) {
   say(" [Add about 5-10 megabytes for the memory used by the code.]");
 }
 
+void tellRoomWork(const StoreUse& before, const StoreUse& after) {
+  if (debugs<113>()) {
+    say(" [There were {} compressions in MA48AG.]", after.timesPacked - before.timesPacked);
+    if (after.packing > before.packing)
+      say(" CPU time for compressions in MA50A is {} seconds", after.packing - before.packing);
+  }
+  if (!debugs<178>() || after.timesGrown == before.timesGrown) return;
+  say(" There were {} reallocations of MMNZ etc in MA48AG via routine KGSVRAMNZ.",
+      after.timesGrown - before.timesGrown);
+  say("  CPU time for these reallocations was {} seconds.", after.growing - before.growing);
+}
+
 void tellStoreNeeds(const StoreUse& use) {
-  constexpr double longPacking = 150, longGrowing = 200;  // seconds
+  const double longPacking = 150, longGrowing = debugs<178>() ? 0 : 200;  // seconds
   if (use.packing > longPacking) {
     say("\n Total CPU time for compressions in MA48A was about {} seconds.", use.packing);
     say("\n  You might like to consider not allowing compressions\n"

@@ -2,8 +2,11 @@
 
 #include <algorithm>
 
+#include "solve/lu/block_time.h"
 #include "solve/lu/lu.h"
 #include "support/allocation.h"
+#include "support/debug_switches.h"
+#include "support/messages.h"
 
 namespace lu {
 namespace {
@@ -106,6 +109,9 @@ Analysis analyse(const Matrix& matrix, const Controls& controls, Room& room) {
       block.sparse = block.size;
       continue;
     }
+    const int number = static_cast<int>(&block - order.blocks.data()) + 1;
+    if (debugs<112>() && !room.silent) say(" [MA48AX. Calling MA50AX, JB={}, NR={}.]", number, block.size);
+    const BlockTime time("MA48AG", number, block.size, !room.silent);
     block.sparse = choosePivots(cutOut(matrix, order, positionOf, block), controls, room, rows, columns);
     reorder(order.row, block.first, rows);
     reorder(order.column, block.first, columns);

@@ -6,6 +6,7 @@
 #include <algorithm>
 #include <cmath>
 
+#include "solve/lu/block_time.h"
 #include "solve/lu/lu.h"
 #include "support/allocation.h"
 
@@ -114,6 +115,7 @@ Outcome factorise(Factors& factors) {
     if (block.triangular) {
       work.triangular(block);
     } else {
+      const BlockTime time("MA48BG", static_cast<int>(&block - factors.order.blocks.data()) + 1, block.size);
       work.factorised(block);
     }
   }

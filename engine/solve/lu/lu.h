@@ -54,6 +54,7 @@ struct Controls {
   int searched = 3;          ///< columns and rows looked at for each pivot
   bool everywhere = false;   ///< look at all that could be better instead
   bool sparseOnly = false;   ///< all pivots are eliminated one by one, and each exceeds the threshold
+  bool diagonal = false;     ///< only the entries that are on the diagonal already can be pivots
   std::int64_t mostEntries = std::numeric_limits<int>::max();  ///< while pivots are chosen
 };
 

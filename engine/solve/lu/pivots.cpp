@@ -258,6 +258,7 @@ void Elimination::lookAtColumn(int column, Pivot& best) {
     const float size = std::abs(columns_.value[k]);
     if (size < least || size == 0 || (controls_.sparseOnly && size == least)) continue;
     const int row = columns_.crossing[k];
+    if (controls_.diagonal && row != column) continue;
     const double cost = others * (rows_.count[row] - 1);
     if (cost < best.cost || (cost == best.cost && size > best.ratio * most))
       best = {row, column, cost, size / most};
@@ -270,7 +271,7 @@ void Elimination::lookAtRow(int row, Pivot& best) {
   for (int k = begin; k < begin + rows_.count[row]; ++k) {
     const int column = rows_.crossing[k];
     const double cost = others * (columns_.count[column] - 1);
-    if (cost >= best.cost) continue;
+    if (cost >= best.cost || (controls_.diagonal && row != column)) continue;
     const float size = std::abs(columns_.value[columns_.begin[column] + rows_.place[k]]);
     const float most = size > 0 ? largest(column) : 0;
     if (size > 0 && size >= controls_.threshold * most) best = {row, column, cost, size / most};

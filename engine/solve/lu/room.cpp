@@ -38,8 +38,10 @@ bool Room::packsFirst() {
     }
     settings.packing = Packing::Always;
   }
-  return settings.packing == Packing::Always ||
-         (settings.packing == Packing::Few && timesPacked_++ < fewPackings);
+  const bool packs =
+      settings.packing == Packing::Always || (settings.packing == Packing::Few && timesPacked_ < fewPackings);
+  if (packs) ++timesPacked_;
+  return packs;
 }
 
 void Room::grow(std::int64_t needed, std::int64_t most) {

@@ -44,6 +44,7 @@ class Room {
   std::int64_t needed() const { return needed_; }    ///< by the analysis that began last
   std::int64_t largest() const { return largest_; }  ///< by any of them
   int timesGrown() const { return timesGrown_; }
+  int timesPacked() const { return timesPacked_; }
 
   double growing = 0, packing = 0;  ///< seconds of processor time that it took
 

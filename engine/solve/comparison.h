@@ -1,0 +1,7 @@
+#pragma once
+
+#include "solve/pass_system.h"
+
+/// With debug switch 177 factorises the left-hand side in six ways, tells the time and the room that each of
+/// them takes, and ends the run.
+void compareFactorisations(const PassSystem& system);
