@@ -611,6 +611,12 @@ TEST(Solve, WarnsWhenSolutionsVaryTooMuchBetweenPasses) {
   }
 }
 
+/// Sets can be empty when their sizes come from the data.
+TEST(Solve, TellsWhenThereIsNothingToSolve) {
+  Simulation run;
+  EXPECT_EQ(failureOf([&] { run.solve(leftSide(0, {}), {}); }), "E-Nothing to solve");
+}
+
 TEST(Solve, EndsWithAMessageWhenMemoryIsShort) {
   const LeftSide left = Random(5).system(500, 500, 4);
   bool solved = false;

@@ -58,8 +58,12 @@ StoreUse useOf(const SolverMemory::Content& content) {
 namespace {
 
 void check(const LeftSide& left, const RightSides& right) {
+  if (left.size == 0) {
+    say("\n %% There is nothing to solve: with these data no equation has a component.");
+    fail("E-Nothing to solve");
+  }
   const int entries = left.value.size();
-  require(left.size > 0 && left.row.size() == entries && left.column.size() == entries, "E-LHSNZ problem");
+  require(left.row.size() == entries && left.column.size() == entries, "E-LHSNZ problem");
   const auto inside = [&](int line) { return line >= 1 && line <= left.size; };
   require(std::all_of(left.row.begin(), left.row.end(), inside) &&
               std::all_of(left.column.begin(), left.column.end(), inside),
