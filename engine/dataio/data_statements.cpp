@@ -8,6 +8,7 @@
 #include <cfenv>
 #include <cmath>
 #include <map>
+#include <optional>
 
 #include "dataio/array_output.h"
 #include "dataio/data_files.h"
@@ -82,12 +83,13 @@ void refuseNoNumbers(const DataStatement& s, const View& target) {
   tellNoNumber(name, std::isnan(values[place]) ? "isn't a number" : "is infinite", where);
 }
 
+bool isTyped(const DataStatement& s) {
+  return s.fileForm != 'h' && (s.file == terminal || rxinc5::afn(s.file).original.empty());
+}
+
 void readText(const DataStatement& s, const Section& section, const View& target) {
-  if (s.file == terminal || rxinc5::afn(s.file).original.empty()) {
-    if (!typedData.contains(s.read)) {
-      const TerminalShowsAll aloud;
-      typedData[s.read] = askForArray(target.type, section);
-    }
+  if (isTyped(s)) {
+    if (!typedData.contains(s.read)) typedData[s.read] = askForArray(target.type, section);
     put(section, typedData[s.read], target);
     rxinc1::rdtxor(s.read) = typedData[s.read].order.front();
   } else {
@@ -246,6 +248,8 @@ void kgscrs(const Pass& pass, const DataStatement& s) {
   if (s.kind == "rd" && alreadyRead.size() < rxinc1::numrd) alreadyRead.resize(rxinc1::numrd);
   require(s.kind != "rd" || (s.read >= 1 && s.read <= rxinc1::numrd), "E-READNO out of range");
   if (!isDue(s, rxinc5::doig(s.item), pass, s.kind == "rd" && alreadyRead(s.read))) return;
+  std::optional<TerminalShowsAll> aloud;
+  if (s.kind == "rd" && isTyped(s) && !typedData.contains(s.read)) aloud.emplace();
   if (pass.echo) tell(s);
   if (s.kind == "rd") return read(s, pass);
   const ForgetsProblems quiet;

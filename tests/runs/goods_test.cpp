@@ -59,6 +59,12 @@ xwrite MAPNUMB to file OUT header "NUMB" ;)");
   EXPECT_THAT(contentOf("typed-after.txt"), HasSubstr("5.5000000"));
 }
 
+TEST_F(DataForms, TheTerminalTellsWhatToType) {
+  const std::string told = runWith({"food", "food", "other"}, "log only = yes ;").told;
+  EXPECT_THAT(told, HasSubstr("Reading 'TYPED'\n  Expecting input of an array of size 1"));
+  EXPECT_THAT(told, testing::Not(HasSubstr("Beginning pass")));
+}
+
 TEST_F(DataForms, MistakesAreToldBeforeAnythingIsSolved) {
   EXPECT_THAT(runWith({"food", "drink", "other"}).told,
               HasSubstr("The element 'drink' is not in the codomain of"));
