@@ -316,7 +316,11 @@ void kgondf() {
     kgcaa();
     if (debugs<173>() && options.steps.size() > 1) options.sup = 'a';  // also with several subintervals
     checkSubtotals();
-    if (rxcomp::numcp > 0) checkComplementarityOptions();
+    if (rxcomp::numcp > 0) {
+      checkComplementarityOptions();
+    } else {
+      giveBack("complementarity");
+    }
   }
   readOptions(initialRangeTest);
   limitServants();

@@ -65,7 +65,8 @@ TEST_F(PassOptions, PassesTellAndKeepWhatTheUserWants) {
                         {"IZ1 = no ;", "matrix is 14.", 1},
                         {"KZ2 = yes ;", "matrix is 14.", 2},
                         {"DWS = yes ;", "VALUE(GOODS)", 3},
-                        {"NUD = yes ;", "makes no difference in this run", 1}}) {
+                        {"NUD = yes ;", "makes no difference in this run", 1},
+                        {"complementarity redo_steps = no ;", "makes no difference in this run", 1}}) {
     const Ending ending = run(MARKET, "run", commands(shocks + "steps = 2 ;\n" + c.option));
     EXPECT_EQ(ending.status, 0);
     EXPECT_EQ(countOf(c.text, ending.told + contentOf("run.dis")), c.count) << c.option << ending.told;
