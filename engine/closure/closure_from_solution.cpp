@@ -12,7 +12,11 @@ Selection rdensl(const std::filesystem::path& solutionFile) {
   Routine here{"RDENSL"};
   har::Reader file(solutionFile);
   const har::Unnoticed quiet;
-  if (file.layout() != har::Layout::HeaderArray) failDamaged(solutionFile, "E-Can only read HA Solution file");
+  if (file.layout() != har::Layout::HeaderArray) {
+    say("\n %% The closure can't be taken from {}:\n     its layout is \"4b\", not \"ha\".",
+        solutionFile.string());
+    fail("E-Can only read HA Solution file");
+  }
   tellModelOf(file);
   const ModelDescription model = readModelDescription(file);
   const std::vector<int> counts = file.integers("OREX").values;
