@@ -9,6 +9,7 @@
 #include "registry/components.h"
 #include "registry/rxinc1.h"
 #include "setup/command_file.h"
+#include "setup/options.h"
 #include "support/debug_switches.h"
 #include "support/failure.h"
 #include "support/manual/references.h"
@@ -17,7 +18,8 @@
 #include "support/settings.h"
 
 float passShare(char variableType, double whole, const ShockShare& share) {
-  if (debugs<43>() && variableType == 'p' && whole > -100 && !kgpf1.approximateRun) {
+  if (debugs<43>() && variableType == 'p' && whole > -100 && !kgpf1.approximateRun &&
+      !setup::options.automatic.on) {
     const auto part = static_cast<float>(share.length / share.steps);
     return static_cast<float>(100 * (std::pow(1 + whole / 100, part) - 1));
   }

@@ -115,15 +115,21 @@ TEST_F(PassOptions, DebugSwitchesDoWhatTheySay) {
   };
   const std::string without = toldBy(usual);
   for (const auto& [number, text] : {std::pair{1, "------> KSTEP =   3 NSTEP =   7"},
+                                     {3, "(Reusing pivots successful in MA48B.)"},
                                      {71, "MMNZ=10, MMNZ1=10 and MMNZ2=10"},
                                      {81, "NEXFL=0"},
                                      {84, "PRICE(bread): "},
+                                     {102, "Diagonal blocks end at rows: "},
+                                     {110, "pivot number 1. Eq: "},
                                      {139, "endmstsl. need, component 1. SHVAL=60.000000"},
                                      {141, "NUMST=2"},
+                                     {150, "Beginning check on diag entries"},
+                                     {170, "Nonzeros in LHS follow"},
                                      {176, "DOIG values"},
                                      {192, "Maximum error"},
                                      {193, "Variable need(GOODS)"},
-                                     {199, "Overwriting ENDSOL"}}) {
+                                     {199, "Overwriting ENDSOL"},
+                                     {206, "RHS entries"}}) {
     EXPECT_EQ(countOf(text, without), 0) << number;
     EXPECT_GT(countOf(text, toldBy(usual + filled("debug options = {} ;\n", number))), 0) << number;
   }
@@ -135,6 +141,19 @@ TEST_F(PassOptions, DebugSwitchesDoWhatTheySay) {
     const std::string many =
         "method = euler ;\nsteps = 3 5 7 ;\nsubintervals = 20 ;\nshock need = uniform 7.3 ;\n";
     EXPECT_EQ(run(MARKET, "run", commands(many + filled("debug options = {} ;\n", switches))).status, status);
+  }
+}
+
+/// A file that isn't there without a switch, or is gone with it.
+TEST_F(PassOptions, DebugSwitchesKeepAndDeleteFiles) {
+  const std::string usual = commands(shocks + "steps = 2 ;\nSLC file = no ;\nequations file = whole ;\n");
+  for (const auto& [number, file, isNew] : {std::tuple{9, "whole.eq4", false}, {124, "run.slc", true}}) {
+    for (const bool isSet : {false, true}) {
+      std::filesystem::remove(file);
+      EXPECT_EQ(run(MARKET, "run", usual + (isSet ? filled("debug options = {} ;\n", number) : "")).status,
+                0);
+      EXPECT_EQ(std::filesystem::exists(file), isSet == isNew) << number;
+    }
   }
 }
 
