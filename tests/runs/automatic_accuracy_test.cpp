@@ -74,6 +74,9 @@ TEST_F(AutomaticAccuracyRun, RefusedResultsLeaveNoTrace) {
   };
   EXPECT_EQ(judgement("redone.xac"), judgement("direct.xac"));
   EXPECT_THAT(contentOf("redone.xac"), HasSubstr("Subinterval length reduced to 0.20000000."));
+  const auto size = std::filesystem::file_size("redone.xac");
+  run(MARKET, "redone", commandsFor(accuracy + "2 ;\ndebug options = 75 ;\n"));
+  EXPECT_GT(std::filesystem::file_size("redone.xac"), size + 1000);  // what was refused stays
 }
 
 TEST_F(AutomaticAccuracyRun, TheCommandLineCanHaveGoodSubintervalsDoneAgain) {

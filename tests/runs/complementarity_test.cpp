@@ -51,6 +51,20 @@ TEST_F(Quota, BindsWhenImportsReachIt) {
   }
 }
 
+TEST_F(Quota, DebugSwitchesFollowAndChangeTheApproximateRun) {
+  const std::string usual = commands({50, 10, -10, -40}, 0, "method = gragg ;\nsteps = 2 4 6 ;\n");
+  const std::string without = run(QUOTA, "run", usual).told;
+  for (const auto& [number, text, isTold] : {std::tuple{131, "Cumulative solution, after this step.", true},
+                                             {132, "Cumulative solution, after approx run.", true},
+                                             {182, "(Redoing this step", false},
+                                             {188, "[CPSLEN=", true}}) {
+    const Ending ending = run(QUOTA, "run", usual + filled("debug options = {} ;\n", number));
+    EXPECT_EQ(ending.status, 0) << number;
+    EXPECT_EQ(ending.told.find(text) != std::string::npos, isTold) << number;
+    EXPECT_EQ(without.find(text) != std::string::npos, !isTold) << number;
+  }
+}
+
 TEST_F(Quota, StatesAndSubtotalsAreKept) {
   const std::array<double, 4> spending{50, 10, -10, -40};
   SolutionReader solution =
