@@ -166,20 +166,21 @@ TEST_F(Interrupted, ByAFullDisk) {
 }
 
 TEST_F(Interrupted, BySignals) {
-  constexpr int moments = 12;
-  const char* const signals[] = {"KILL", "INT", "TERM"};
+  constexpr int moments = 4;
   const auto start = std::chrono::steady_clock::now();
   ChildProcess(PROGRAM, {"-cmf", "run.cmf"}, "run.out").wait();
   const std::chrono::duration<double> whole = std::chrono::steady_clock::now() - start;
   int killed = 0;
-  for (int moment = 1; moment <= moments; ++moment) {
-    const std::string seconds = std::to_string(whole.count() * moment / moments);
-    const std::string which = signals[moment % 3];
-    killed += ChildProcess("/usr/bin/timeout", {"-s", which, seconds, PROGRAM, "-cmf", "run.cmf"}, "run.out")
-                  .wait() != 0;
-    expectNoHalfFile(" after " + seconds + " seconds and " + which);
-    if (which != "KILL") {
-      EXPECT_EQ(files().size(), before_.size()) << which;
+  for (const std::string which : {"INT", "TERM", "KILL"}) {  // only the last one can leave something
+    for (int moment = 1; moment <= moments; ++moment) {
+      const std::string seconds = std::to_string(whole.count() * moment / moments);
+      killed +=
+          ChildProcess("/usr/bin/timeout", {"-s", which, seconds, PROGRAM, "-cmf", "run.cmf"}, "run.out")
+              .wait() != 0;
+      expectNoHalfFile(" after " + seconds + " seconds and " + which);
+      if (which != "KILL") {
+        EXPECT_EQ(files().size(), before_.size()) << which;
+      }
     }
   }
   EXPECT_GT(killed, 0);
