@@ -20,6 +20,7 @@
 #include "solve/lu_file.h"
 #include "solve/pass_system.h"
 #include "support/allocation.h"
+#include "support/arithmetic.h"
 #include "support/failure.h"
 #include "support/run_position.h"
 #include "support/settings.h"
@@ -368,6 +369,34 @@ TEST(Solve, RefusesWhatOnlyRoundingCanSolveAndNamesIt) {
   }
   EXPECT_GT(singular, 150);
   EXPECT_GE(refused, singular * 0.95);
+}
+
+TEST(Solve, SearchesNoLongerThanItHelpsForWhatIsLacking) {
+  std::vector<std::tuple<int, int, float>> pairs;
+  for (int i = 1; i <= 80; i += 2) {
+    for (const int row : {i, i + 1}) {
+      for (const int column : {i, i + 1}) pairs.emplace_back(row, column, 1.0F);
+    }
+  }
+  const LeftSide twins = leftSide(80, pairs);
+  LeftSide overflown = Random(3).system(40, 20, 3);
+  for (int k = 1; k <= overflown.value.size(); k += 7)
+    overflown.value(k) = std::numeric_limits<float>::infinity();
+  for (const auto& [left, least] : {std::pair{twins, 20U}, std::pair{overflown, 1U}}) {
+    std::vector<int> variables;
+    const SystemNames named{[](int) { return "equation"; },
+                            [&](int column) { return variables.push_back(column), "variable"; },
+                            {}};
+    std::vector<float> right(left.size, 1);
+    Simulation run;
+    ovbas1::arithmeticproblemfatal = false;
+    EXPECT_TRUE(kgsim(left, {right}, run.settings, named, run.memory).singular);
+    ovbas1::arithmeticproblemfatal = true;
+    EXPECT_GE(variables.size(), least);
+    EXPECT_LE(variables.size(), 20U);
+    std::ranges::sort(variables);
+    EXPECT_EQ(std::ranges::adjacent_find(variables), variables.end());
+  }
 }
 
 TEST(Solve, FindsEverySingularFullMatrix) {

@@ -69,18 +69,16 @@ void kgsnz() {
     reach(3);
     refuse("E-Unexpected \"start with\" statement", "\n Unexpected statement.");
   }
+  if (solving.plain && columns >= 0) {
+    say("\n(Ignoring \"start with mmnz2\" statement since are using original MA48 routines.)");
+    columns = -1;
+  }
   if (std::max({columns, values, rows}) < 0) {
     if (debugs<71>()) solving.room.start = 10;
     return;
   }
   const int common = std::max(rows, values);
-  if (solving.plain) {
-    if (columns >= 0) {
-      say("\n(Ignoring \"start with mmnz2\" statement since are using original MA48 routines.)");
-    }
-    columns = common;
-  }
-  if (columns < 0) columns = solving.older || rows < 0 ? common : rows;
+  if (columns < 0) columns = solving.older || solving.plain || rows < 0 ? common : rows;
   rows = solving.older && rows >= 0 ? rows : common;
   values = solving.older ? std::max(common, columns) : common;
   if (solving.older) columns = values;

@@ -375,6 +375,9 @@ class Factorisation {
     say("\n  %% Left-hand-side matrix is NUMERICALLY singular.");
     if (!settings_.older) say("  (Numerical rank seems to be {}.)", deficiency.rank);
     singular("E-LHS numerically singular", deficiency.rank, deficiency.idleRows, deficiency.idleColumns);
+    if (deficiency.idleRows.size() == lu::mostIdle) {
+      say(" (The search for such equations and variables ends after {}. There may be more.)", lu::mostIdle);
+    }
     return true;
   }
 

@@ -30,8 +30,8 @@ bool isEchoed(const Pass& pass, const Facts& facts) {
 }
 
 std::string lineText(const Facts& facts) {
-  return filled("{}at line {} in the KMD file \"{}\"",
-                facts.condensed ? "introduced during condensation " : "", facts.line, facts.file);
+  const std::string line = filled("at line {} in the KMD file \"{}\"", facts.line, facts.file);
+  return facts.condensed ? "introduced during condensation " + line : line;
 }
 
 /// Describes the statement, computes it between the two checks and reports what it could not do.

@@ -52,7 +52,7 @@ bool ovapw3(std::string_view when, std::string_view where, std::string& problem,
       warn(code, "\n %%WARNING. Have encountered the following arithmetic problem(s)\n   {}", problem);
     }
     if (!fatal || !ofStatement) {
-      say(" This problem occurred \b {}", when);
+      say(" This problem occurred\b {}", when);
       if (!where.empty()) say(" {}", where);
       ovmanref::manreftt("ovd9.7.4");
     }

@@ -128,7 +128,8 @@ int factoriseFull(int size, float* matrix, int* swap, std::vector<int>& idleColu
 bool isSound(const Factors& factors);
 
 /// The rows and columns that keep a matrix from being solved, in pairs: what is left without them can be
-/// solved.
+/// solved. Each pair takes two analyses, so that the search ends after this many.
+constexpr int mostIdle = 20;
 Outcome findDeficiency(Matrix matrix, const Controls& controls);
 
 /// Right-hand sides that are solved together when there is more than one.

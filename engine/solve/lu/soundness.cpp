@@ -111,9 +111,12 @@ bool isSound(const Factors& factors) {
 
 Outcome findDeficiency(Matrix matrix, const Controls& controls) {
   Outcome deficiency, outcome;
-  for (deficiency.rank = matrix.size; deficiency.rank > 0; --deficiency.rank) {
+  const int least = std::max(0, matrix.size - mostIdle);
+  for (deficiency.rank = matrix.size; deficiency.rank > least; --deficiency.rank) {
     const int column = findUnsolved(factorsOf(matrix, controls, outcome));
-    if (column < 0) break;
+    const auto& idle = deficiency.idleColumns;
+    // A column comes back only where values have overflown.
+    if (column < 0 || std::find(idle.begin(), idle.end(), column) != idle.end()) break;
     replaceColumn(matrix, column, matrix.row[matrix.start[column]], 0);
     factorsOf(matrix, controls, outcome);
     const auto place = std::find(outcome.idleColumns.begin(), outcome.idleColumns.end(), column);
