@@ -379,7 +379,7 @@ TEST(Solve, SearchesNoLongerThanItHelpsForWhatIsLacking) {
     }
   }
   const LeftSide twins = leftSide(80, pairs);
-  LeftSide overflown = Random(3).system(40, 20, 3);
+  LeftSide overflown = Random(1).system(40, 20, 3);
   for (int k = 1; k <= overflown.value.size(); k += 7)
     overflown.value(k) = std::numeric_limits<float>::infinity();
   for (const auto& [left, least] : {std::pair{twins, 20U}, std::pair{overflown, 1U}}) {

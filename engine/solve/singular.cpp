@@ -17,6 +17,7 @@ void referToSingularity() {
 
 void reportIdle(const PassSystem& system, int rank, const std::vector<int>& rows,
                 const std::vector<int>& columns) {
+  if (columns.empty()) return;  // values have overflown, which is told already
   if (columns.size() == 1) {
     say("\n If the equations were used to solve for the other\n"
         "  {} endogenous variables, then it would not be possible\n"
