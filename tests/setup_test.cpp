@@ -69,12 +69,18 @@ TEST(CommandFile, KeepsStatementsInFull) {
 
 TEST(CommandFile, KeepsTheLinesOfADescription) {
   const std::string sixty(60, 'a'), forty(40, 'b');
+  std::string accents, broken;  // two bytes a letter, and a line has 79
+  for (int i = 0; i < 45; ++i) {
+    accents += "é";
+    broken += i == 39 ? "\né" : "é";
+  }
   const Reading file("verbal description = Ten; verbal description = One=\"\n  two \n\n" + sixty + ' ' +
-                     forty + ";\n");
+                     forty + ";\nverbal description =\n" + accents + ";\n");
   EXPECT_EQ(file.code, "");
-  ASSERT_EQ(ovcm::statements.size(), 2U);
+  ASSERT_EQ(ovcm::statements.size(), 3U);
   EXPECT_EQ(ovcm::statements[0].word(4), "Ten");
   EXPECT_EQ(ovcm::statements[1].word(4), "One = \"\n  two\n\n" + sixty + '\n' + forty);
+  EXPECT_EQ(ovcm::statements[2].word(4), broken);
 }
 
 TEST(CommandFile, TellsAllMistakesBeforeItFails) {

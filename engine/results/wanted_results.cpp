@@ -9,6 +9,7 @@
 #include "support/debug_switches.h"
 #include "support/failure.h"
 #include "support/messages.h"
+#include "support/names.h"
 #include "support/run_position.h"
 
 namespace {
@@ -26,7 +27,8 @@ void vbdsce(std::vector<std::string>& lines, const SimulationMethod& method) {
   lines.push_back(line.substr(0, lineLength));
   if (ovcm::commandFile.empty()) return;
   line = "[CMF file: " + ovcm::commandFile.string() + "]";
-  for (std::size_t at = 0; at < line.size(); at += lineLength) lines.push_back(line.substr(at, lineLength));
+  for (std::string_view rest = line; !rest.empty(); rest.remove_prefix(lines.back().size()))
+    lines.emplace_back(beginning(rest, lineLength));
 }
 
 }  // namespace

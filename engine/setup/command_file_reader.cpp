@@ -43,8 +43,8 @@ void breakLine(std::string& line) {
       line[blank] = '\n';
       start = blank + 1;
     } else {
-      line.insert(start + descriptionWidth, 1, '\n');
-      start += descriptionWidth + 1;
+      start += beginning(std::string_view(line).substr(start), descriptionWidth).size();
+      line.insert(start++, 1, '\n');
     }
   }
 }

@@ -61,8 +61,15 @@ std::string withoutComment(std::string_view line) {
   return kept;
 }
 
+std::string_view beginning(std::string_view text, std::size_t bytes) {
+  if (text.size() <= bytes) return text;
+  std::size_t end = bytes;
+  while (end > 0 && (static_cast<unsigned char>(text[end]) & 0xC0) == 0x80) --end;
+  return text.substr(0, end > 0 ? end : bytes);
+}
+
 std::string padded(std::string_view text, std::size_t length) {
-  std::string result(text.substr(0, length));
+  std::string result(beginning(text, length));
   result.resize(length, ' ');
   return result;
 }

@@ -18,6 +18,9 @@ std::string_view trimmed(std::string_view text);
 /// A line without its comment, which "!" begins; "!!" stands for the character itself.
 std::string withoutComment(std::string_view line);
 
+/// As much of a text's beginning as so many bytes hold. It ends with a whole letter.
+std::string_view beginning(std::string_view text, std::size_t bytes);
+
 /// Padded or cut to exactly this length, as fixed-width records want it.
 std::string padded(std::string_view text, std::size_t length);
 
