@@ -66,8 +66,7 @@ void readNewtonOptions(bool isMethod) {
   }
   readOptions(statements);
   if (newton.perStep + newton.extraAtEnd < 0) {
-    say("\n %% Newton steps after final step must be > or = 0.");
-    fail("E-Unexpected Newton extra-steps-at-end");
+    refuse("E-Unexpected Newton extra-steps-at-end", "\n %% Newton steps after final step must be > or = 0.");
   }
 }
 
