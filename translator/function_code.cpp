@@ -25,6 +25,17 @@ bool isConstant(const Expression& e) {
   return std::ranges::all_of(e.operands, isConstant);
 }
 
+const Expression& withoutBrackets(const Expression& e) {
+  return e.kind == Kind::Bracket ? withoutBrackets(e.operands[0]) : e;
+}
+
+/// ID01 is never 0, so a division by it can't fail.
+bool isWatched(const Expression& e) {
+  if (e.kind != Kind::Divide) return e.kind >= Kind::Power && e.kind <= Kind::Log10;
+  const Expression& divisor = withoutBrackets(e.operands[1]);
+  return divisor.kind != Kind::Id01 && !isConstant(divisor);
+}
+
 /// How tightly an expression's text holds together: 1 sums, 2 products, 3 signs, 4 what needs no brackets.
 int tightnessOf(const Expression& e) {
   switch (e.kind) {
@@ -34,20 +45,12 @@ int tightnessOf(const Expression& e) {
     case Kind::Multiply:
       return 2;
     case Kind::Divide:
-      return isConstant(e.operands[1]) ? 2 : 4;
+      return isWatched(e) ? 4 : 2;
     case Kind::Negate:
       return 3;
     default:
       return 4;
   }
-}
-
-bool isWatched(const Expression& e) {
-  return e.kind == Kind::Divide ? !isConstant(e.operands[1]) : e.kind >= Kind::Power && e.kind <= Kind::Log10;
-}
-
-const Expression& withoutBrackets(const Expression& e) {
-  return e.kind == Kind::Bracket ? withoutBrackets(e.operands[0]) : e;
 }
 
 bool uses(const Expression& e, int index) {

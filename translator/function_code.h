@@ -11,8 +11,8 @@
 
 namespace translation {
 
-/// How many operations can fail and have to be watched: divisions by anything but a constant, powers, square
-/// roots and logarithms.
+/// How many operations can fail and have to be watched: powers, square roots, logarithms, and divisions by
+/// anything but a constant or ID01.
 int watchedOperations(const language::Expression& expression);
 
 /// What keeps an expression from giving a whole number, as a message names it; empty when nothing does.

@@ -30,12 +30,16 @@ constexpr std::array<Kind, 3> kinds{{{"Initial", "W-Initial value out of range",
                                      {"Updated", "W-Updated value out of range", "ubw"},
                                      {"Extrapolated", "W-Extrapolated value out of range", "ebw"}}};
 
-bool keepsTo(std::string_view comparison, float value, float bound) {
-  if (comparison == "GE") return !(value < bound);
-  if (comparison == "GT") return !(value <= bound);
-  if (comparison == "LE") return !(value > bound);
+using Place = std::span<const float>::iterator;
+
+/// The first value from here on that doesn't keep to its bound; the end if all do.
+Place firstOutside(Place here, Place end, std::string_view comparison, float bound) {
+  const auto first = [&](auto isOutside) { return std::find_if(here, end, isOutside); };
+  if (comparison == "GE") return first([bound](float value) { return value < bound; });
+  if (comparison == "GT") return first([bound](float value) { return value <= bound; });
+  if (comparison == "LE") return first([bound](float value) { return value > bound; });
   require(comparison == "LT", "E-Unexpected OP:" + std::string(comparison));
-  return !(value >= bound);
+  return first([bound](float value) { return value >= bound; });
 }
 
 }  // namespace
@@ -51,8 +55,7 @@ bool kgcuv(int coefficient, std::span<const float> values, Tested which) {
                          limit = range.substr(3);
   const auto bound = ovchtr(limit);
   require(bound.has_value(), "E-Not a real");
-  const auto isOutside = [&](float value) { return !keepsTo(comparison, value, *bound); };
-  auto outside = std::ranges::find_if(values, isOutside);
+  Place outside = firstOutside(values.begin(), values.end(), comparison, *bound);
   if (outside == values.end()) return true;
   if (!options.automatic.on) noteWarning(kind.warning);
   while (outside != values.end()) {
@@ -62,7 +65,7 @@ bool kgcuv(int coefficient, std::span<const float> values, Tested which) {
       say("   {}={}", kgcvac(Quantity::Coefficient, coefficient, outside - values.begin() + 1), *outside);
     }
     if (which != Tested::Initial && !debugs<76>()) break;
-    outside = std::find_if(outside + 1, values.end(), isOutside);
+    outside = firstOutside(outside + 1, values.end(), comparison, *bound);
   }
   return mode == 'w';
 }
