@@ -121,14 +121,16 @@ std::string realPart(const language::Model& model, const Expression& e) {
 }
 
 bool gainsFromStrips(const Expression& e, int index) {
-  bool hasSum = false;
+  bool hasSum = false, runsAlong = false;
   const auto isAggregateWithin = [](const auto& self, const Expression& one) -> bool {
     return isAggregate(one) ||
            std::ranges::any_of(one.operands, [&](const Expression& part) { return self(self, part); });
   };
   const auto fits = [&](const auto& self, const Expression& one) -> bool {
-    for (std::size_t k = 1; k < one.arguments.size(); ++k) {
-      if (one.arguments[k].kind == Argument::Kind::Index && one.arguments[k].index == index) return false;
+    for (std::size_t k = 0; k < one.arguments.size(); ++k) {
+      if (one.arguments[k].kind != Argument::Kind::Index || one.arguments[k].index != index) continue;
+      if (k > 0) return false;
+      runsAlong = true;
     }
     if (isAggregate(one) && uses(one, index)) {
       hasSum = true;
@@ -138,7 +140,7 @@ bool gainsFromStrips(const Expression& e, int index) {
     }
     return std::ranges::all_of(one.operands, [&](const Expression& part) { return self(self, part); });
   };
-  return fits(fits, e) && hasSum;
+  return fits(fits, e) && hasSum && runsAlong;
 }
 
 std::string coefficientArray(int number) {

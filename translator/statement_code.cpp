@@ -132,7 +132,8 @@ class StatementWriter {
     return watched_ == 0 && !usesItself && !isMapped;
   }
 
-  /// The first argument runs fastest in memory, so its loop goes inside where the order is free.
+  /// The first argument runs fastest in memory, so its loop goes inside where the order is free, or that of
+  /// another one which runs fastest in all that is summed.
   void openLoops() {
     std::vector<Quantifier> loops = s_.quantifiers;
     if (orderIsFree()) {
@@ -141,9 +142,12 @@ class StatementWriter {
       });
       const bool hasCondition =
           std::ranges::any_of(loops, [](const Quantifier& loop) { return !loop.condition.empty(); });
-      if (!loops.empty() && !hasCondition && gainsFromStrips(s_.expression, loops.back().index)) {
-        const int innermost = loops.back().index;
-        loops.pop_back();
+      const auto strips = std::find_if(loops.rbegin(), loops.rend(), [this](const Quantifier& loop) {
+        return gainsFromStrips(s_.expression, loop.index);
+      });
+      if (!hasCondition && strips != loops.rend()) {
+        const int innermost = strips->index;
+        loops.erase(std::next(strips).base());
         code_.open(loops);
         return code_.openStrips(innermost);
       }
