@@ -262,7 +262,7 @@ TEST_F(ShockTest, ShowTheWrongStatementWithAMarkUnderTheWrongWord) {
   har::Writer file("taxes.har");
   file.matrix("FLIP", "", {1, 2, 3, 4, 5, 6}, 2, 3);
   file.close();
-  rxinc1::vcstat(w) = 's';
+  rxinc1::vcstat(w) = Status::Substituted;
   struct Case {
     std::string statement, marked;
   };

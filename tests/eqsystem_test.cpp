@@ -238,7 +238,7 @@ TEST_F(SmallEconomy, HasTheEntriesThatItsPlainEquationsGive) {
   plain::Equations equations(TARSALO_DESCRIPTION);
   int compared = 0, wrong = 0;
   for (int e = 1; e <= rxinc1::numeq; ++e) {
-    if (rxinc1::eqstat(e) != 'c') continue;
+    if (rxinc1::eqstat(e) != EquationStatus::System) continue;
     int row = rxinc1::rowbf(e);
     for (plain::Form& expected : equations.rowsOf(rxinc1::eqnam(e))) {
       auto& found = rows[static_cast<std::size_t>(++row)];

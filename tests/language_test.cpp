@@ -97,9 +97,9 @@ TEST(Language, TakesEquationsApart) {
       ElementsAre("E_x(h,HOU)(c,COM) 1 * x(c,h) record", "E_x(h,HOU)(c,COM) 1 * p(c) record",
                   "E_x(h,HOU)(c,COM) -1 * y(h) record",
                   "E_y(h,HOU) (c,COM)-SPEND(c,h)*(SHARE(c,h) + 1) * x(c,h)", "E_y(h,HOU) 100 * y(h) record"));
-  EXPECT_EQ(model.equations[2].status, 'b');
+  EXPECT_EQ(model.equations[2].status, EquationStatus::Backsolving);
   EXPECT_EQ(model.backsolves[0].equation, 3);
-  EXPECT_EQ(model.variables[3].status, 'b');
+  EXPECT_EQ(model.variables[3].status, Status::Backsolved);
 }
 
 TEST(Language, LinearisesEquationsInLevels) {

@@ -171,7 +171,7 @@ class Equations {
     std::vector<Form>& forms = variables_[v];
     if (!forms.empty()) return forms;
     std::vector<Form> made(static_cast<std::size_t>(kgcvsiz(Quantity::Variable, v)));
-    if (rxinc1::vcstat(v) == 'c') {
+    if (rxinc1::vcstat(v) == Status::System) {
       for (std::size_t c = 0; c < made.size(); ++c)
         made[c].terms[rxinc1::colbf(v) + static_cast<int>(c) + 1] = 1;
     } else {

@@ -17,6 +17,7 @@
 #include "registry/rxinc1.h"
 #include "registry/rxinc5.h"
 #include "registry/statement_file.h"
+#include "registry/tables.h"
 #include "support/failure.h"
 #include "tables.h"
 
@@ -322,6 +323,22 @@ TEST_F(Components, AreNoMoreThanTheLargestInteger) {
   EXPECT_THROW(kgcvsiz(Quantity::Variable, 1), Failure);
 }
 
+TEST(TableFile, RefusesLettersThatNobodyKnows) {
+  const std::filesystem::path path = std::filesystem::path(testing::TempDir()) / "letters.axt";
+  for (const std::string letter : {"b", "x", " "}) {
+    har::Writer out(path);
+    out.texts("VCNM", "", {"p", "q"}, 15);
+    out.texts("VCST", "", {"c", letter}, 1);
+    out.close();
+    rxinc1::numvc = 2;
+    har::Reader in(path);
+    const std::string told = shownBy([&] { EXPECT_THROW(kgrxt2(in), std::exception); });
+    const bool refused =
+        told.find("Header 'VCST' of the Auxiliary Table file has the unknown") != std::string::npos;
+    EXPECT_EQ(refused, letter != "b") << told;
+  }
+}
+
 // Between two ordinary sets stands one that only reports use: files without it number the others anew.
 TEST_F(AuxiliaryFiles, TellResultFilesOfTheModel) {
   Model m;
@@ -332,7 +349,7 @@ TEST_F(AuxiliaryFiles, TellResultFilesOfTheModel) {
   SubsetDeclaration& made = m.subsets.emplace_back();
   made.number = 1, made.small = 3, made.big = 1;
   declare(m.variables, "x").sets = {3, 1};
-  declare(m.variables, "y").status = 'b';
+  declare(m.variables, "y").status = Status::Backsolved;
   Equation& e = declare(m.equations, "E_x");
   e.indices = {{"c", 1}};
   e.rows = {{1, {}}};

@@ -84,7 +84,7 @@ Arrays arraysOf(const language::Model& model) {
       arrays.updated.push_back({c.number, c.name, updatedArray(c.number), c.type, false, c.sets});
   }
   for (const auto& v : model.variables) {
-    if (v.status == 'c' || v.status == 'b') {
+    if (v.status == Status::System || v.status == Status::Backsolved) {
       arrays.variables.push_back({v.number, v.name, variableArray(v.number), 'r', false, v.sets});
     }
   }

@@ -85,7 +85,7 @@ void completeEquations(Model& model) {
       Equation& eliminated = all.emplace_back();
       eliminated.number = static_cast<int>(all.size());
       eliminated.name = filled("eliminated{}", eliminated.number);
-      eliminated.status = 'e';
+      eliminated.status = EquationStatus::Eliminated;
     }
     if (static_cast<int>(all.size()) >= number) {
       say(" %% Equation number {} is there twice.", number);
@@ -126,7 +126,7 @@ void requireSystemVariables(const Model& model) {
   for (const Equation& equation : model.equations) {
     for (const Submatrix& submatrix : equation.submatrices) {
       const VariableDeclaration& variable = numbered(model.variables, submatrix.variable);
-      if (variable.status == 'c') continue;
+      if (variable.status == Status::System) continue;
       say(" %% Equation '{}' has the variable '{}', which isn't solved for.", equation.name, variable.name);
       isWrong = true;
     }

@@ -152,9 +152,10 @@ void ModelReader::backsolve() {
   assignment(statement, true);
   endOfEquation(equation);
   auto& variable = numbered(model_.variables, statement.number);
-  if (variable.status == 'b') throw Complaint{position, filled("'{}' is backsolved already.", variable.name)};
-  variable.status = 'b';
-  equation.status = 'b';
+  if (variable.status == Status::Backsolved)
+    throw Complaint{position, filled("'{}' is backsolved already.", variable.name)};
+  variable.status = Status::Backsolved;
+  equation.status = EquationStatus::Backsolving;
   equation.indices.assign(
       statement.indices.begin(),
       statement.indices.begin() + static_cast<std::ptrdiff_t>(statement.quantifiers.size()));

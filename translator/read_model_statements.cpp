@@ -189,7 +189,9 @@ void ModelReader::variable() {
     throw Complaint{name.position, filled("'{}' is declared already.", variable.name)};
   }
   variable.number = static_cast<int>(model_.variables.size()) + 1;
-  variable.status = has(words, "omitted") ? 'o' : has(words, "substituted") ? 's' : 'c';
+  variable.status = has(words, "omitted")       ? Status::Omitted
+                    : has(words, "substituted") ? Status::Substituted
+                                                : Status::System;
   variable.sets = declaredSets(indices, name);
   variable.levels = originalLevel(words, variable, name.position);
   label(variable.label);

@@ -116,8 +116,9 @@ void fillVariables(const language::Model& model) {
     const std::vector<int>& coefficients = submatrices[static_cast<std::size_t>(v)].coefficients;
     ncsmvc(v) = static_cast<int>(coefficients.size());
     append(csmvc, coefficients);
-    if (variable.status == 'c') cvctp.push_back(variable.kind);
-    if (variable.status == 'c' || variable.status == 'b') bvctp.push_back(variable.kind);
+    if (variable.status == Status::System) cvctp.push_back(variable.kind);
+    if (variable.status == Status::System || variable.status == Status::Backsolved)
+      bvctp.push_back(variable.kind);
   }
   nvcstn = vcstn.size();
   dcsmvc = csmvc.size();
@@ -141,12 +142,12 @@ void fillEquations(const language::Model& model) {
   for (const language::Equation& equation : model.equations) numeq = std::max(numeq, equation.number);
   for (const Statement& backsolve : model.backsolves) numeq = std::max(numeq, backsolve.equation);
   size(numeq, eqnam, eqlb, eqnind, eqnsubmat);
-  eqstat.assign(numeq, 'e');
+  eqstat.assign(numeq, EquationStatus::Eliminated);
   std::vector<std::vector<int>> sets(static_cast<std::size_t>(numeq) + 1);
   for (const Statement& backsolve : model.backsolves) {
     if (backsolve.equation == 0) continue;
     eqnam(backsolve.equation) = "E_" + vcnam(backsolve.number);
-    eqstat(backsolve.equation) = 'b';
+    eqstat(backsolve.equation) = EquationStatus::Backsolving;
     sets[static_cast<std::size_t>(backsolve.equation)] = numbered(model.variables, backsolve.number).sets;
   }
   for (const language::Equation& equation : model.equations) {
@@ -162,10 +163,10 @@ void fillEquations(const language::Model& model) {
   for (int e = 1; e <= numeq; ++e) {
     eqnind(e) = static_cast<int>(sets[static_cast<std::size_t>(e)].size());
     append(eqstn, sets[static_cast<std::size_t>(e)]);
-    eqpgch.push_back(yes(eqstat(e) != 'e'));
+    eqpgch.push_back(yes(eqstat(e) != EquationStatus::Eliminated));
   }
   neqstn = eqstn.size();
-  numceq = static_cast<int>(std::ranges::count(eqstat, 'c'));
+  numceq = static_cast<int>(std::ranges::count(eqstat, EquationStatus::System));
 }
 
 /// The letters by which the statement list tells the kinds apart.

@@ -157,8 +157,16 @@ Choice choiceByArguments(const Instruction& statement, std::size_t word) {
 
 /// What became of a variable that the system doesn't have.
 const char* fateOf(int variable) {
-  const char status = rxinc1::vcstat(variable);
-  return status == 'o' ? "omitted" : status == 's' || status == 'b' ? "substituted out" : "";
+  switch (rxinc1::vcstat(variable)) {
+    case Status::System:
+      return "";
+    case Status::Omitted:
+      return "omitted";
+    case Status::Backsolved:
+    case Status::Substituted:
+      return "substituted out";
+  }
+  return "";
 }
 
 }  // namespace

@@ -50,7 +50,7 @@ std::vector<ArgumentType> argumentTypes(const std::vector<int>& variables) {
     typeOver(sets).variables.push_back(v);
   }
   for (int e = 1; e <= rxinc1::numeq; ++e) {
-    if (rxinc1::eqstat(e) != 'c') continue;
+    if (rxinc1::eqstat(e) != EquationStatus::System) continue;
     std::vector<int> sets;
     for (int k = 1; k <= rxinc1::eqnind(e); ++k) sets.push_back(rxinc1::equationSet(e, k));
     ++typeOver(sets).equations;

@@ -82,11 +82,12 @@ class InformationFile {
     file_.writeLine(rightAligned(0, 9) + rightAligned(0, 9));
   }
 
-  void writeLetters(std::string_view heading, const std::vector<int>& variables, const Store<char>& letters) {
+  template <class T>
+  void writeLetters(std::string_view heading, const std::vector<int>& variables, const Store<T>& letters) {
     file_.writeLine(heading);
     std::string line;
     for (const int v : variables) {
-      line += letters(v);
+      line += letterOf(letters(v));
       if (line.size() < 40) continue;
       file_.writeLine(line);
       line.clear();
@@ -107,11 +108,11 @@ class InformationFile {
   void writeOtherVariables() {
     std::vector<int> others;
     for (int v = 1; v <= rxinc1::numvc; ++v) {
-      if (rxinc1::vcstat(v) != 'c' && rxinc1::vcstat(v) != 'b') others.push_back(v);
+      if (rxinc1::vcstat(v) != Status::System && rxinc1::vcstat(v) != Status::Backsolved) others.push_back(v);
     }
     file_.writeLine("#NCVARIABLES");
     file_.writeLine(rightAligned(static_cast<int>(others.size()), 5));
-    for (const int v : others) writeVariable(v, v, rxinc1::vcstat(v) == 'B' ? 's' : rxinc1::vcstat(v));
+    for (const int v : others) writeVariable(v, v, letterOf(rxinc1::vcstat(v)));
   }
 
   void write(const std::string& line) { file_.writeLine(withoutTrailingBlanks(line)); }

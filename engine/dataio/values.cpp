@@ -16,8 +16,8 @@ View viewOf(Quantity kind, int number, ValueKind which) {
   if (kind == Quantity::Variable) {
     require(number >= 1 && number <= rxinc1::numvc, "E - vcno out of range");
     require(which == ValueKind::Current, "E-Expect CS when are copying updated values");
-    const char status = rxinc1::vcstat(number);
-    if (status != 'c' && status != 'b' && status != 'B') {
+    const Status status = rxinc1::vcstat(number);
+    if (status != Status::System && status != Status::Backsolved) {
       say(" Variable \"{}\" number {} is not in condensed model", rxinc1::vcnam(number), number);
       failInternally("E-Variable not in condensed model");
     }

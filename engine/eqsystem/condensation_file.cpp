@@ -15,49 +15,55 @@
 
 namespace {
 
-std::string statusOfEquation(char status) {
+constexpr const char* inSystem = "In condensed system";
+
+std::string textOf(EquationStatus status) {
   switch (status) {
-    case 'e':
+    case EquationStatus::System:
+      return inSystem;
+    case EquationStatus::Eliminated:
       return "ELIMINATED from system";
-    case 'b':
+    case EquationStatus::Backsolving:
       return "Used for BACKSOLVING";
   }
-  failInternally(filled("E-Invalid equation status value: {}", status));
+  failInternally(filled("E-Invalid equation status value: {}", letterOf(status)));
 }
 
-std::string statusOfVariable(char status) {
+std::string textOf(Status status) {
   switch (status) {
-    case 's':
-    case 'B':
+    case Status::System:
+      return inSystem;
+    case Status::Substituted:
       return "SUBSTITUTED out";
-    case 'b':
+    case Status::Backsolved:
       return "BACKSOLVED for";
-    case 'o':
+    case Status::Omitted:
       return "OMITTED";
   }
-  failInternally(filled("E-Invalid variable status value: {}", status));
+  failInternally(filled("E-Invalid variable status value: {}", letterOf(status)));
 }
 
 /// One table. The columns of names differ in their width, and a little in how they are set.
+template <class T>
 struct Table {
   std::size_t width;  ///< of names
   const char* between;
   const Store<std::string>& names;
-  const Store<char>& status;
+  const Store<T>& status;
   std::vector<std::int64_t> sizes;
-  std::string (*statusText)(char);
 };
 
-void write(TextFile& file, const Table& table) {
+template <class T>
+void write(TextFile& file, const Table<T>& table) {
   std::vector<float> keys(table.sizes.begin(), table.sizes.end());
   const std::vector<int> order = ovqsort(keys, true);
-  for (const bool inSystem : {true, false}) {
+  for (const bool stays : {true, false}) {
     for (const int i : order) {
-      if ((table.status(i) == 'c') != inSystem) continue;
+      if ((table.status(i) == T::System) != stays) continue;
       const std::string size = rightAligned(table.sizes[static_cast<std::size_t>(i - 1)], 10);
       file.writeLine(' ' + padded(table.names(i), table.width) +
-                     (inSystem ? " | " + size + " |" : " |[" + size + "]|") + table.between +
-                     (inSystem ? "In condensed system" : table.statusText(table.status(i))));
+                     (stays ? " | " + size + " |" : " |[" + size + "]|") + table.between +
+                     textOf(table.status(i)));
     }
   }
 }
@@ -81,23 +87,23 @@ void kgcnsi(const std::filesystem::path& name) {
   file.writeLine(std::string(52, '='));
   file.writeLine("      Equation name   |   Size     | Status of equation");
   file.writeLine("----------------------|------------|--------------------");
-  write(file,
-        {20, "", rxinc1::eqnam, rxinc1::eqstat, {rxinc1::neq.begin(), rxinc1::neq.end()}, statusOfEquation});
+  write(file, Table<EquationStatus>{
+                  20, "", rxinc1::eqnam, rxinc1::eqstat, {rxinc1::neq.begin(), rxinc1::neq.end()}});
   tell(file, "\n Number of equations in condensed system is {}", rxinc1::totrow);
 
   std::vector<std::int64_t> sizes;
   std::int64_t condensed = 0, backsolved = 0;
   for (int v = 1; v <= rxinc1::numvc; ++v) {
     sizes.push_back(kgcvsiz(Quantity::Variable, v));
-    if (rxinc1::vcstat(v) == 'c') condensed += sizes.back();
-    if (rxinc1::vcstat(v) == 'b') backsolved += sizes.back();
+    if (rxinc1::vcstat(v) == Status::System) condensed += sizes.back();
+    if (rxinc1::vcstat(v) == Status::Backsolved) backsolved += sizes.back();
   }
   file.writeLine(std::string(46, '='));
   file.writeLine("Status of Variables (in decreasing size order)");
   file.writeLine(std::string(46, '='));
   file.writeLine("    Variable     |  Size      | Status of variable");
   file.writeLine("-----------------|------------|--------------------");
-  write(file, {15, " ", rxinc1::vcnam, rxinc1::vcstat, sizes, statusOfVariable});
+  write(file, Table<Status>{15, " ", rxinc1::vcnam, rxinc1::vcstat, sizes});
   tell(file, "\n\n Number of variables in condensed system is {}", condensed);
   if (backsolved > 0) tell(file, " Number of extra variables from backsolving is {}\n ", backsolved);
   file.close();

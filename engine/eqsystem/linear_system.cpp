@@ -34,7 +34,7 @@ void LinearSystem::begin(PassShocks shocks) {
   left_.value.clear();
   for (int v = 1; v <= rxinc1::numvc; ++v) {
     rxinc1::smnd(v) = 'n';
-    if (rxinc1::vcstat(v) != 'c') continue;
+    if (rxinc1::vcstat(v) != Status::System) continue;
     for (int c = 1; c <= rxinc1::ncp(v) && rxinc1::smnd(v) == 'n'; ++c) {
       const int column = rxinc1::colbf(v) + c;
       if (leftColumn_(column) > 0 || shocks_.front()[static_cast<std::size_t>(column - 1)] != 0)
@@ -137,7 +137,7 @@ void LinearSystem::putIntoVariables(int part) const {
   const auto& solution = right_[static_cast<std::size_t>(part)];
   const auto& shocks = shocks_[static_cast<std::size_t>(part)];
   for (int v = 1; v <= rxinc1::numvc; ++v) {
-    if (rxinc1::vcstat(v) != 'c') continue;
+    if (rxinc1::vcstat(v) != Status::System) continue;
     float* const values = ssvtp(v).reals();
     for (int c = 1; c <= rxinc1::ncp(v); ++c) {
       const int column = rxinc1::colbf(v) + c, left = leftColumn_(column);

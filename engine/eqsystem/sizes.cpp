@@ -58,7 +58,7 @@ void kgpreq() {
     refuseAbove(components, "components of one variable", "E-Too many columns");
     rxinc1::ncp(v) = static_cast<int>(components);
     rxinc1::colbf(v) = static_cast<int>(columns);
-    if (rxinc1::vcstat(v) == 'c') columns += components;
+    if (rxinc1::vcstat(v) == Status::System) columns += components;
     refuseAbove(columns, "columns \n     in the Equations Matrix", "E-Too many columns");
   }
   rxinc1::neq.assign(rxinc1::numeq, 0);
@@ -68,7 +68,7 @@ void kgpreq() {
     refuseAbove(components, "rows \n     in the Equations Matrix", "E-Too many rows");
     rxinc1::neq(e) = static_cast<int>(components);
     rxinc1::rowbf(e) = static_cast<int>(rows);
-    if (rxinc1::eqstat(e) == 'c') rows += components;
+    if (rxinc1::eqstat(e) == EquationStatus::System) rows += components;
     refuseAbove(rows, "rows \n     in the Equations Matrix", "E-Too many rows");
   }
   rxinc1::smnd.assign(rxinc1::numvc, 'y');  // until the closure tells which variables matter
@@ -84,18 +84,18 @@ void kgapr2() {
   };
   Group all, condensed, backsolved, substituted, omitted, equations;
   for (int v = 1; v <= rxinc1::numvc; ++v) {
-    const char status = rxinc1::vcstat(v);
+    const Status status = rxinc1::vcstat(v);
     const std::int64_t size = variableSize(v);
-    Group& group = status == 'c'   ? condensed
-                   : status == 'b' ? backsolved
-                   : status == 'o' ? omitted
-                                   : substituted;
+    Group& group = status == Status::System       ? condensed
+                   : status == Status::Backsolved ? backsolved
+                   : status == Status::Omitted    ? omitted
+                                                  : substituted;
     for (Group* counted : {&all, &group}) ++counted->blocks, counted->components += size;
   }
   int blocks = 0;
   for (int e = 1; e <= rxinc1::numeq; ++e) {
-    blocks += rxinc1::eqstat(e) == 'c';
-    if (rxinc1::eqstat(e) == 'c') equations.components += rxinc1::neq(e);
+    blocks += rxinc1::eqstat(e) == EquationStatus::System;
+    if (rxinc1::eqstat(e) == EquationStatus::System) equations.components += rxinc1::neq(e);
   }
   refuseAbove(condensed.components + backsolved.components,
               "total\n     components in all condensed+backsolved variables",

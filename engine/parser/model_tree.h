@@ -7,6 +7,8 @@
 #include <string>
 #include <vector>
 
+#include "registry/letters.h"
+
 namespace language {
 
 /// Where a statement stands in the model's description.
@@ -181,9 +183,9 @@ struct VariableDeclaration {
   int number = 0;
   std::string name, label;
   std::vector<int> sets;
-  char kind = 'p';    ///< 'p' percentage change, 'c' change
-  char status = 'c';  ///< 'c' in the system, 'b' backsolved, 's' substituted out, 'o' omitted
-  int levels = 0;     ///< coefficient with its levels value, 0 for none
+  char kind = 'p';  ///< 'p' percentage change, 'c' change
+  Status status = Status::System;
+  int levels = 0;  ///< coefficient with its levels value, 0 for none
 };
 
 /// One statement of the formula stage, or one backsolve or update.
@@ -255,7 +257,7 @@ struct Equation {
   int number = 0;
   SourceLine source;
   std::string name, label;
-  char status = 'c';  ///< 'c' in the system, 'b' solved by a backsolve, 'e' eliminated
+  EquationStatus status = EquationStatus::System;
   std::vector<Index> indices;
   std::vector<Quantifier> rows;        ///< outermost loop first: the last one runs fastest
   std::vector<Submatrix> submatrices;  ///< by rising variable number

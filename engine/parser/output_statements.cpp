@@ -150,7 +150,7 @@ void StatementReader::checkVariable(int variable, bool postSimulation, std::size
   const VariableDeclaration& declared = numbered(model_.variables, variable);
   if (!postSimulation) {
     note(position, " A variable must not occur here.");
-  } else if (declared.status == 's' || declared.status == 'o') {
+  } else if (declared.status == Status::Substituted || declared.status == Status::Omitted) {
     note(position, filled(" Sorry, there are no values of variable \"{}\"\n"
                           "  since it has been substituted out of the model.",
                           declared.name));

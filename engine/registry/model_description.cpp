@@ -130,7 +130,7 @@ class Describer {
     for (int v : system ? condensedVariables() : solutionVariables()) {
       model_.variables.push_back(rxinc1::vcnam(v));
       model_.variableLabels.push_back(rxinc1::vclb(v));
-      model_.variableStatus.emplace_back(1, rxinc1::vcstat(v));
+      model_.variableStatus.emplace_back(1, letterOf(rxinc1::vcstat(v)));
       model_.components.push_back(static_cast<int>(kgcvsiz(Quantity::Variable, v)));
       model_.argumentCounts.push_back(rxinc1::vcnind(v));
       for (int k = 1; k <= rxinc1::vcnind(v); ++k) {
@@ -141,7 +141,7 @@ class Describer {
 
   void addEquations() {
     for (int e = 1; e <= rxinc1::numeq; ++e) {
-      if (rxinc1::eqstat(e) != 'c') continue;
+      if (rxinc1::eqstat(e) != EquationStatus::System) continue;
       int rows = 1;
       for (int k = 1; k <= rxinc1::eqnind(e); ++k) {
         rows *= rxinc5::ssz(rxinc1::equationSet(e, k));
@@ -271,7 +271,7 @@ Selection rptrd(har::Reader& file, std::string_view header, std::vector<int> var
 void writeLevelsLinks(har::Writer& file, bool onlyOfSystem) {
   std::vector<std::string> lines;
   for (int v = 1; v <= rxinc1::numvc; ++v) {
-    if (onlyOfSystem && rxinc1::vcstat(v) != 'c') continue;
+    if (onlyOfSystem && rxinc1::vcstat(v) != Status::System) continue;
     const int link = rxinc1::vclev(v);
     const char* const code = link == 0 ? "ln" : link > 0 && rxinc1::csdif(link) == v ? "lv" : "ol";
     const std::string levels = link > 0 ? rxinc1::csnam(link) : link < 0 ? rxinc1::vclevc(v) : "";

@@ -83,7 +83,7 @@ Selection Selection::from(std::vector<int> variables, const Lists& lists, const 
 std::vector<int> condensedVariables() {
   std::vector<int> variables;
   for (int v = 1; v <= rxinc1::numvc; ++v) {
-    if (rxinc1::vcstat(v) == 'c') variables.push_back(v);
+    if (rxinc1::vcstat(v) == Status::System) variables.push_back(v);
   }
   return variables;
 }
@@ -91,7 +91,8 @@ std::vector<int> condensedVariables() {
 std::vector<int> solutionVariables() {
   std::vector<int> variables;
   for (int v = 1; v <= rxinc1::numvc; ++v) {
-    if (rxinc1::vcstat(v) == 'c' || rxinc1::vcstat(v) == 'b') variables.push_back(v);
+    if (rxinc1::vcstat(v) == Status::System || rxinc1::vcstat(v) == Status::Backsolved)
+      variables.push_back(v);
   }
   return variables;
 }

@@ -4,9 +4,11 @@
 #include "registry/tables.h"
 
 #include <algorithm>
+#include <functional>
 #include <variant>
 
 #include "registry/kgbas1.h"
+#include "registry/letters.h"
 #include "registry/rxcomp.h"
 #include "registry/rxinc1.h"
 #include "registry/rxinc5.h"
@@ -20,7 +22,25 @@ struct Always {
   std::string_view value;
 };
 
-using Target = std::variant<Store<int>*, Store<char>*, Store<std::string>*, Store<Extents>*, int*, Always>;
+/// A column of single letters, which the registry holds as an enumeration or as they are.
+struct Letters {
+  template <class T>
+  Letters(Store<T>* values)
+      : all([values] {
+          std::string letters;
+          for (const T value : *values) letters += letterOf(value);
+          return letters;
+        }),
+        add([values](char letter) { values->push_back(static_cast<T>(letter)); }),
+        clear([values] { values->clear(); }),
+        knows(isLetterOf<T>) {}
+  std::function<std::string()> all;
+  std::function<void(char)> add;
+  std::function<void()> clear;
+  bool (*knows)(char);
+};
+
+using Target = std::variant<Store<int>*, Letters, Store<std::string>*, Store<Extents>*, int*, Always>;
 
 struct Column {
   std::string_view header;
@@ -190,10 +210,10 @@ void writeColumn(har::Writer& file, const Column& column) {
   std::visit(
       Either{[&](Store<int>* values) { numbers(values->all()); }, [&](int* value) { numbers({*value}); },
              [&](Store<std::string>* values) { texts(values->all()); },
-             [&](Store<char>* values) {
-               std::vector<std::string> letters;
-               for (char letter : *values) letters.emplace_back(1, letter);
-               texts(letters);
+             [&](const Letters& letters) {
+               std::vector<std::string> values;
+               for (const char letter : letters.all()) values.emplace_back(1, letter);
+               texts(values);
              },
              [&](Store<Extents>* values) {
                std::vector<int> all;
@@ -217,6 +237,11 @@ void checkRows(const Column& column, std::size_t found) {
   fail("E-Auxiliary files don't agree");
 }
 
+[[noreturn]] void refuseLetter(const Column& column, char letter) {
+  say("\n %% Header '{}' of the Auxiliary Table file has the unknown letter '{}'.", column.header, letter);
+  fail("E-Auxiliary files don't agree");
+}
+
 void readColumn(har::Reader& file, const Column& column) {
   const auto texts = [&] {
     std::vector<std::string> values = file.texts(column.header);
@@ -231,9 +256,13 @@ void readColumn(har::Reader& file, const Column& column) {
   std::visit(Either{[&](Store<int>* values) { values->all() = numbers(); },
                     [&](int* value) { *value = numbers().front(); },
                     [&](Store<std::string>* values) { values->all() = texts(); },
-                    [&](Store<char>* values) {
-                      values->clear();
-                      for (const std::string& text : texts()) values->push_back(text.empty() ? ' ' : text[0]);
+                    [&](const Letters& letters) {
+                      letters.clear();
+                      for (const std::string& text : texts()) {
+                        const char letter = text.empty() ? ' ' : text[0];
+                        if (!letters.knows(letter)) refuseLetter(column, letter);
+                        letters.add(letter);
+                      }
                     },
                     [&](Store<Extents>* values) {
                       const std::vector<int> all = numbers(7);

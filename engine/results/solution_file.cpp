@@ -44,7 +44,7 @@ struct Row {
 template <class T>
 Texts letters(const Store<T>& store) {
   Texts texts;
-  for (const char letter : store) texts.emplace_back(1, letter);
+  for (const T value : store) texts.emplace_back(1, letterOf(value));
   return texts;
 }
 

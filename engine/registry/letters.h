@@ -1,0 +1,28 @@
+#pragma once
+// What files tell by one letter. Memory holds enumerations, the value of each enumerator is its letter.
+
+#include <string_view>
+
+/// What condensation made of a variable.
+enum class Status : char { System = 'c', Backsolved = 'b', Substituted = 's', Omitted = 'o' };
+
+/// What condensation made of an equation.
+enum class EquationStatus : char { System = 'c', Backsolving = 'b', Eliminated = 'e' };
+
+/// The letters of a type; none where any letter will do.
+template <class T>
+inline constexpr std::string_view lettersOf;
+template <>
+inline constexpr std::string_view lettersOf<Status> = "cbso";
+template <>
+inline constexpr std::string_view lettersOf<EquationStatus> = "cbe";
+
+template <class T>
+char letterOf(T value) {
+  return static_cast<char>(value);
+}
+
+template <class T>
+bool isLetterOf(char letter) {
+  return lettersOf<T>.empty() || lettersOf<T>.find(letter) != std::string_view::npos;
+}
