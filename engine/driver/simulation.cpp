@@ -105,8 +105,8 @@ void Simulation::solveSubinterval() {
   servants_.stop();
   SolutionParts reached;
   if (attempt_.finished) reached = extrapolate();
-  const Verdict verdict = subintervals_.kgacok(attempt_);
-  if (verdict == Verdict::Redo) {
+  const Decision decision = subintervals_.kgacok(attempt_);
+  if (decision == Decision::Redo) {
     if (accuracyFile_) accuracyFile_->redoSubinterval(subintervals_.length());
     if (start_ && debugs<74>()) {
       useData(start_->data);
@@ -115,7 +115,7 @@ void Simulation::solveSubinterval() {
     return;
   }
   accuracy_->kgcrmv();
-  if (verdict == Verdict::Stop) fail("E-Insufficient accuracy");
+  if (decision == Decision::Stop) fail("E-Insufficient accuracy");
   results_ = std::move(reached);
   start_.reset();
   inaccurateInAccepted_ += inaccurateEquations_ - inaccurateBefore;

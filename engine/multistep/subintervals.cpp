@@ -80,11 +80,11 @@ bool Subintervals::isDeemedInaccurate() {
   return true;
 }
 
-Verdict Subintervals::kgacok(const Attempt& attempt) {
+Decision Subintervals::kgacok(const Attempt& attempt) {
   Routine here{"KGACOK"};
   if (!automatic_.on) {
     done_ = kgpf1.subinterval == number_ ? 1 : static_cast<double>(kgpf1.subinterval) / number_;
-    return Verdict::Accepted;
+    return Decision::Accepted;
   }
   const bool isJudged = attempt.finished && attempt.inRange;
   const double accuracy = isJudged ? accuracyOf(attempt) : 0;
@@ -97,7 +97,7 @@ Verdict Subintervals::kgacok(const Attempt& attempt) {
     goOn(lengthAfter(accuracy));
   } else if (static_cast<float>(length_) > automatic_.shortest) {
     shorten(isJudged, accuracy);
-    return Verdict::Redo;
+    return Decision::Redo;
   } else if (automatic_.atShortest == 'c' && attempt.finished) {
     say(" Accepting these results (even though this interval not really successful)\n  since this "
         "subinterval had minumum allowed length.");
@@ -108,9 +108,9 @@ Verdict Subintervals::kgacok(const Attempt& attempt) {
     say(" [Have completed about {} percent of the simulation.]", 100 * done_);
     say("\n %% Stopping since this subinterval not ok yet it has\n  minimum allowed length.\n  (Does this "
         "simulation really have a solution?)");
-    return Verdict::Stop;
+    return Decision::Stop;
   }
-  return Verdict::Accepted;
+  return Decision::Accepted;
 }
 
 /// The same part of the shock is applied again in a shorter subinterval, however accurate it was.

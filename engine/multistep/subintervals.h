@@ -15,7 +15,7 @@ struct Attempt {
   AccuracyTally::Figures data{}, solution{};  ///< values that agree in so many figures
 };
 
-enum class Verdict { Accepted, Redo, Stop };
+enum class Decision { Accepted, Redo, Stop };
 
 class Subintervals {
  public:
@@ -30,7 +30,7 @@ class Subintervals {
   bool isBrokenOff();
 
   /// Whether the results of the current subinterval are good enough; decides how long the next attempt is.
-  Verdict kgacok(const Attempt& attempt);
+  Decision kgacok(const Attempt& attempt);
 
   /// Of the next attempt, as a part of the simulation.
   double length() const { return length_; }
