@@ -76,7 +76,8 @@ void checkModel(const ModelDescription& onFile, int rows) {
                     onFile.components == model.components && rows == rxinc1::totrow;
   if (same) return;
   say("\n Is count mismatch between some features of the\n"
-      "  Equations file being used and the Auxiliary files.");
+      "  Equations file being used and the Auxiliary files.\n"
+      " (Sizes of sets come from the SLC file. Was it made with the Equations file?)");
   fail("E-Eq file not compatible with Auxiliary files");
 }
 
