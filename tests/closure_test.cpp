@@ -367,13 +367,13 @@ TEST_F(ShockTest, NeedCoefficientsOnlyWhenTheyNameThem) {
 }
 
 TEST_F(ShockTest, AreAppliedInPartsThatMakeUpTheWhole) {
-  EXPECT_FLOAT_EQ(passShare('p', 10, {0, 1, 1, 2}), 5);
-  EXPECT_FLOAT_EQ(passShare('p', 10, {0, 1, 2, 2}), 4.7619047F);  // 1.05 * 1.047619 = 1.1
-  EXPECT_FLOAT_EQ(passShare('p', 10, {0.5, 0.5, 1, 1}), 4.7619047F);
-  EXPECT_FLOAT_EQ(passShare('c', 10, {0.5, 0.5, 2, 2}), 2.5);
+  EXPECT_FLOAT_EQ(passShare(Measure::Percent, 10, {0, 1, 1, 2}), 5);
+  EXPECT_FLOAT_EQ(passShare(Measure::Percent, 10, {0, 1, 2, 2}), 4.7619047F);  // 1.05 * 1.047619 = 1.1
+  EXPECT_FLOAT_EQ(passShare(Measure::Percent, 10, {0.5, 0.5, 1, 1}), 4.7619047F);
+  EXPECT_FLOAT_EQ(passShare(Measure::Change, 10, {0.5, 0.5, 2, 2}), 2.5);
   kgdebg::debg.set(43);
-  EXPECT_FLOAT_EQ(passShare('p', 10, {0, 1, 1, 2}), 4.880885F);
-  EXPECT_FLOAT_EQ(passShare('p', 10, {0, 1, 2, 2}), 4.880885F);
+  EXPECT_FLOAT_EQ(passShare(Measure::Percent, 10, {0, 1, 1, 2}), 4.880885F);
+  EXPECT_FLOAT_EQ(passShare(Measure::Percent, 10, {0, 1, 2, 2}), 4.880885F);
 
   const auto refused = [&](float shock, Method method, std::vector<int> steps, int subintervals = 1) {
     closure::shocks = {{t, 1, shock}};

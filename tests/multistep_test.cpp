@@ -14,7 +14,7 @@ namespace {
 /// Y = X*X with X up by 100 or less percent: each step moves y by twice what x moves.
 float square(Method method, int steps, float shock) {
   rxinc1::vcnam = Store<std::string>(1, "y");
-  const std::vector<ResultVariable> variables{{1, 0, 1, 'p'}};
+  const std::vector<ResultVariable> variables{{1, 0, 1, Measure::Percent}};
   Calculation calculation(variables, method, steps);
   for (int pass = 1; pass <= calculation.passes(); ++pass) {
     const float x = 100 * shock / (100.0f * static_cast<float>(steps) + static_cast<float>(pass - 1) * shock);
@@ -34,7 +34,7 @@ TEST(Multistep, MethodsAddUpTheirSteps) {
 }
 
 TEST(Multistep, SubtotalsCompoundWithTheWholeShock) {
-  const std::vector<ResultVariable> variables{{1, 0, 1, 'p'}, {2, 1, 1, 'c'}};
+  const std::vector<ResultVariable> variables{{1, 0, 1, Measure::Percent}, {2, 1, 1, Measure::Change}};
   Calculation calculation(variables, Method::Euler, 2);
   calculation.kgcbsl({{10, 10}, {2, 2}});
   calculation.kgcbsl({{10, 10}, {3, 3}});

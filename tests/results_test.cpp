@@ -89,7 +89,8 @@ class Results : public testing::Test {
 
 /// The changes of all variables in one pass, for the whole shock and for quantities and prices alone.
 SolutionParts solve(const ShockShare& share) {
-  const float quantity = passShare('p', 20, share), price = passShare('p', -30, share);
+  const float quantity = passShare(Measure::Percent, 20, share),
+              price = passShare(Measure::Percent, -30, share);
   const auto solution = [](float q, float f) { return Solution{q, q, q, f, 0, 0, 0, q + f, q, q}; };
   return {solution(quantity, price), solution(quantity, 0), solution(0, price)};
 }

@@ -131,7 +131,7 @@ void Walk::down(const Expression& e, const Expression& factor) {
     case Kind::Coefficient: {
       const int variable = numbered(model_.coefficients, e.number).levelsOf;
       if (variable <= 0) return;
-      const bool inPercent = numbered(model_.variables, variable).kind == 'p';
+      const bool inPercent = numbered(model_.variables, variable).kind == Measure::Percent;
       return add(variable, e.arguments,
                  inPercent ? node(Kind::Divide, product(factor, e), number("100")) : factor);
     }

@@ -156,7 +156,7 @@ Model readModel(const std::vector<std::filesystem::path>& files, bool forNewton)
   Model model;
   Scanner scanner("", Dialect::Model);
   ModelReader reader(model, scanner);
-  if (forNewton) reader.tellGapsBy("$del_Newton", 'c');
+  if (forNewton) reader.tellGapsBy("$del_Newton", Measure::Change);
   for (const auto round :
        {ModelReader::Round::Sets, ModelReader::Round::Declarations, ModelReader::Round::Statements}) {
     int wrong = 0;

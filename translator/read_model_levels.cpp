@@ -49,7 +49,7 @@ void ModelReader::levelsUpdate() {
                               : filled("Update {} {} = {}*p_{}/100;", level.loops, value, value, value));
 }
 
-void ModelReader::tellGapsBy(const std::string& variable, char kind) {
+void ModelReader::tellGapsBy(const std::string& variable, Measure kind) {
   gapVariable_ = numberOf(model_.variables, variable);
   if (gapVariable_) return;
   VariableDeclaration gap;
@@ -159,7 +159,7 @@ void ModelReader::complementarity() {
   hold(made.lower, 'L', "<", ">=");
   hold(made.upper, 'U', ">", "<=");
 
-  tellGapsBy("$del_Comp", 'n');  // every pass closes the whole gap
+  tellGapsBy("$del_Comp", Measure::Latest);  // every pass closes the whole gap
   expand(filled("Variable (change) {} {}@D{}; Equation (levels) {} {} {}IF({}, {}) + {}@D{} = 0;", loops,
                 name, arguments, name, loops, atBounds, between, expression, name, arguments),
          both);

@@ -183,8 +183,8 @@ void ModelReader::variable() {
   const Token name = scanner_.peek();
   VariableDeclaration variable;
   variable.name = newName(hasLevels ? names::levelsVariable : names::variable);
-  variable.kind = has(words, "change") ? 'c' : 'p';
-  if (hasLevels) variable.name.insert(0, variable.kind == 'c' ? "c_" : "p_");
+  variable.kind = has(words, "change") ? Measure::Change : Measure::Percent;
+  if (hasLevels) variable.name.insert(0, variable.kind == Measure::Change ? "c_" : "p_");
   if (numberOf(model_.coefficients, variable.name) || numberOf(model_.variables, variable.name)) {
     throw Complaint{name.position, filled("'{}' is declared already.", variable.name)};
   }

@@ -21,7 +21,7 @@ class ModelReader : public language::StatementReader {
   void statement(Round round, const language::SourceLine& source);
 
   /// From here on equations in levels tell by this variable what they lack; it is declared when it is new.
-  void tellGapsBy(const std::string& variable, char kind);
+  void tellGapsBy(const std::string& variable, Measure kind);
 
   /// Positions in the formula stage from where closure and shocks can be set; -1 when nothing says so.
   int closureFrom() const { return closureFrom_; }

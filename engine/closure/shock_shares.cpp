@@ -17,14 +17,14 @@
 #include "support/run_position.h"
 #include "support/settings.h"
 
-float passShare(char variableType, double whole, const ShockShare& share) {
-  if (debugs<43>() && variableType == 'p' && whole > -100 && !kgpf1.approximateRun &&
+float passShare(Measure measure, double whole, const ShockShare& share) {
+  if (debugs<43>() && measure == Measure::Percent && whole > -100 && !kgpf1.approximateRun &&
       !setup::options.automatic.on) {
     const auto part = static_cast<float>(share.length / share.steps);
     return static_cast<float>(100 * (std::pow(1 + whole / 100, part) - 1));
   }
   const double step = whole * share.length / share.steps;
-  if (variableType != 'p') return static_cast<float>(variableType == 'n' ? whole : step);
+  if (measure != Measure::Percent) return static_cast<float>(measure == Measure::Latest ? whole : step);
   const double level = 100 + whole * share.done + (share.pass - 1) * step;
   if (level == 0) {
     say("\n Error partitioning shock.\n Levels value is zero before this substep.");
@@ -117,7 +117,7 @@ void refuseHugeLastStep(const Shock& shock, int steps, int subintervals) {
 void refuseImpossibleShocks(const std::vector<int>& steps, int subintervals, Method method) {
   Routine here{"KGPSHK"};
   for (const Shock& shock : closure::shocks) {
-    if (rxinc1::vctp(shock.variable) != 'p') continue;
+    if (rxinc1::vctp(shock.variable) != Measure::Percent) continue;
     const auto zeroWith = [&](Method used) {
       return [&, used](int n) { return zeroLevel(shock.value, n, subintervals, used).has_value(); };
     };

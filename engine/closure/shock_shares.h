@@ -4,6 +4,7 @@
 #include <vector>
 
 #include "closure/shocks.h"
+#include "registry/letters.h"
 #include "setup/options.h"
 
 /// Which part of the simulation a pass applies.
@@ -14,7 +15,7 @@ struct ShockShare {
 
 /// The part of a whole shock that one pass applies. Percentages compound: each is measured from the level
 /// reached.
-float passShare(char variableType, double whole, const ShockShare& share);
+float passShare(Measure measure, double whole, const ShockShare& share);
 
 float passShare(const Shock& shock, const ShockShare& share);
 

@@ -310,7 +310,8 @@ double changeOf(Meaning meaning, int variable, double value, double level) {
 }  // namespace
 
 float asShock(Meaning meaning, int variable, int component, double value, double level) {
-  if (rxinc1::vctp(variable) != 'p') return static_cast<float>(changeOf(meaning, variable, value, level));
+  if (rxinc1::vctp(variable) != Measure::Percent)
+    return static_cast<float>(changeOf(meaning, variable, value, level));
   if (meaning == Meaning::Rate) return static_cast<float>(shockOfRate(value, level));
   if (meaning == Meaning::PercentChange) return static_cast<float>(value);
   const bool final = meaning == Meaning::FinalLevel;

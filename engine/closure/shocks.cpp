@@ -166,7 +166,7 @@ void ShockList::take(int v, int c, float value, Family family, int statement) {
   if (!shockedBefore || family == Family::Target) {
     shock = value;
   } else {
-    shock = rxinc1::vctp(v) != 'p'
+    shock = rxinc1::vctp(v) != Measure::Percent
                 ? shock + value
                 : static_cast<float>(100 * ((1 + shock / 100.0) * (1 + value / 100.0) - 1));
   }
@@ -191,12 +191,12 @@ void ShockList::convert(ShockValues& given, const Choice& choice, const ShockKey
     if (keyword.family == Family::Additional && this->given(Family::Ordinary).has(v, c)) {
       const double before =
           values_(v)[static_cast<std::size_t>(c - 1)].value;  // it starts where that shock leads
-      level = rxinc1::vctp(v) != 'p' ? level + before : level * (1 + before / 100);
+      level = rxinc1::vctp(v) != Measure::Percent ? level + before : level * (1 + before / 100);
     }
     given.values[i] = asShock(meaning, v, c, given.values[i], level);
   }
   if (given.values.empty()) return;
-  say("Shock values ({}):", rxinc1::vctp(v) != 'p' ? "changes" : "percent changes");
+  say("Shock values ({}):", rxinc1::vctp(v) != Measure::Percent ? "changes" : "percent changes");
   echo(given.values);
 }
 

@@ -29,7 +29,7 @@ PassShocks Simulation::withCorrection(PassShocks shocks) const {
 PassShocks Simulation::gapShocks() {
   PassShocks shocks(1, std::vector<float>(static_cast<std::size_t>(rxinc1::totcol)));
   for (const Shock& shock : closure::shocks) {
-    if (rxinc1::vctp(shock.variable) != 'n') continue;
+    if (rxinc1::vctp(shock.variable) != Measure::Latest) continue;
     shocks.front()[static_cast<std::size_t>(rxinc1::colbf(shock.variable) + shock.component - 1)] =
         shock.value;
   }

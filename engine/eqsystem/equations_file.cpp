@@ -39,9 +39,10 @@ struct Columns {
   }
 };
 
-std::vector<std::string> letters(const Store<char>& column) {
+template <class T>
+std::vector<std::string> letters(const Store<T>& column) {
   std::vector<std::string> texts;
-  for (const char letter : column) texts.emplace_back(1, letter);
+  for (const T value : column) texts.emplace_back(1, letterOf(value));
   return texts;
 }
 

@@ -150,5 +150,7 @@ void LinearSystem::putIntoVariables(int part) const {
 SystemNames LinearSystem::names() const {
   const auto whole = [this](int column) { return wholeColumn_[static_cast<std::size_t>(column - 1)]; };
   return {oveqn0, [whole](int column) { return eqdvlh(whole(column)); },
-          [whole](int column) { return rxinc1::vctp(placeOfColumn(whole(column)).variable) != 'p'; }};
+          [whole](int column) {
+            return rxinc1::vctp(placeOfColumn(whole(column)).variable) != Measure::Percent;
+          }};
 }

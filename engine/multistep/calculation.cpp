@@ -47,18 +47,19 @@ void Calculation::kgcbsl(const SolutionParts& pass) {
   // The whole shock comes last, since the others compound with its old result.
   for (std::size_t part = pass.size(); part-- > 0;) {
     for (const ResultVariable& variable : variables_) {
-      bool warned = part > 0 || variable.type != 'p';
+      bool warned = part > 0 || variable.type != Measure::Percent;
       for (int c = 0; c < variable.components; ++c) {
         const auto i = static_cast<std::size_t>(variable.start + c);
         const double reached = results_.front()[i], step = pass[part][i], result = results_[part][i];
         if (!warned) warned = kgwnch(variable, c, reached, step);
-        double change = variable.type == 'p' ? step + step * reached / 100 : step;
+        double change = variable.type == Measure::Percent ? step + step * reached / 100 : step;
         if (method_ != Method::Euler) {
           const double before = before_[part][i];
           before_[part][i] = results_[part][i];
           change = smoothing ? (before + change - result) / 2 : before + 2 * change - result;
         }
-        results_[part][i] = variable.type == 'n' ? pass[part][i] : static_cast<float>(result + change);
+        results_[part][i] =
+            variable.type == Measure::Latest ? pass[part][i] : static_cast<float>(result + change);
         if (!std::isfinite(results_[part][i])) problem |= failsIn(variable, c);
       }
     }
@@ -77,13 +78,13 @@ void kgcbs2(const std::vector<ResultVariable>& variables, const Solution& whole,
       const auto i = static_cast<std::size_t>(variable.start + c);
       const double change = subinterval[i];
       switch (variable.type) {
-        case 'p':
+        case Measure::Percent:
           total[i] = static_cast<float>(change * whole[i] / 100 + (total[i] + change));
           break;
-        case 'c':
+        case Measure::Change:
           total[i] += subinterval[i];
           break;
-        default:
+        case Measure::Latest:
           total[i] = subinterval[i];
       }
       if (!std::isfinite(total[i])) problem |= failsIn(variable, c);

@@ -27,7 +27,7 @@ int componentsOf(const std::vector<ResultVariable>& variables) {
 SolutionParts shortened(const std::vector<ResultVariable>& variables, SolutionParts step, float part) {
   for (Solution& solution : step) {
     for (const ResultVariable& variable : variables) {
-      if (variable.type == 'n') continue;
+      if (variable.type == Measure::Latest) continue;
       const auto values = std::span(solution).subspan(static_cast<std::size_t>(variable.start),
                                                       static_cast<std::size_t>(variable.components));
       for (float& change : values) change *= part;

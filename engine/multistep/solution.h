@@ -4,6 +4,8 @@
 
 #include <vector>
 
+#include "registry/letters.h"
+
 /// The changes of all these components.
 using Solution = std::vector<float>;
 
@@ -14,7 +16,7 @@ struct ResultVariable {
   int number;  ///< in the model
   int start;   ///< where its components begin in a solution, from 0
   int components;
-  char type;  ///< 'p' percentage change, 'c' change, 'n' the latest value counts
+  Measure type;
 };
 
 /// The variables with results, once the sizes of their sets are known.

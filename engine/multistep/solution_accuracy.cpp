@@ -108,7 +108,8 @@ Solution SolutionAccuracy::kgrext(std::span<const SolutionParts> made, std::size
       const auto i = static_cast<std::size_t>(variable.start + c - 1);
       const std::array<float, 3> results = resultsOf(made, part, i);
       if (part == 0 && made.size() == 3) {
-        const Verdict verdict = extrapolation::kgtds(plan_.calculations, results, variable.type == 'p');
+        const Verdict verdict =
+            extrapolation::kgtds(plan_.calculations, results, variable.type == Measure::Percent);
         if (plan_.followed.has(variable.number, c)) note(i, verdict);
         codes_[i] = static_cast<signed char>(verdict.code);
       }
@@ -167,7 +168,7 @@ AccuracyTally SolutionAccuracy::tellResults(std::span<const SolutionParts> made,
     const bool showsShocked = file && debugs<193>() && closure::shocked.offers(v);
     if (plan_.followed.count(v) == 0 && !(showsShocked && closure::shocked.count(v) > 0)) continue;
     if (file) file->beginVariable(variable.number);
-    const bool percentage = variable.type == 'p';
+    const bool percentage = variable.type == Measure::Percent;
     for (int c = 1; c <= variable.components; ++c) {
       const bool isFollowed = plan_.followed.has(v, c);
       if (!isFollowed && !(showsShocked && closure::shocked.has(v, c))) continue;

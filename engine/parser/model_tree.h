@@ -183,7 +183,7 @@ struct VariableDeclaration {
   int number = 0;
   std::string name, label;
   std::vector<int> sets;
-  char kind = 'p';  ///< 'p' percentage change, 'c' change
+  Measure kind = Measure::Percent;
   Status status = Status::System;
   int levels = 0;  ///< coefficient with its levels value, 0 for none
 };

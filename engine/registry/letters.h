@@ -9,6 +9,10 @@ enum class Status : char { System = 'c', Backsolved = 'b', Substituted = 's', Om
 /// What condensation made of an equation.
 enum class EquationStatus : char { System = 'c', Backsolving = 'b', Eliminated = 'e' };
 
+/// How a variable tells its change: in percent, as a difference, or as one that is whole in every pass, so
+/// that the latest counts.
+enum class Measure : char { Percent = 'p', Change = 'c', Latest = 'n' };
+
 /// The letters of a type; none where any letter will do.
 template <class T>
 inline constexpr std::string_view lettersOf;
@@ -16,6 +20,9 @@ template <>
 inline constexpr std::string_view lettersOf<Status> = "cbso";
 template <>
 inline constexpr std::string_view lettersOf<EquationStatus> = "cbe";
+
+template <>
+inline constexpr std::string_view lettersOf<Measure> = "pcn";
 
 template <class T>
 char letterOf(T value) {

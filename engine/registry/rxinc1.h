@@ -40,20 +40,20 @@ inline int nvcstn = 0;
 inline Store<int> vcstn;  ///< sets of all arguments of all variables, end to end
 inline Store<Status> vcstat;
 inline Store<char> vcpgch;  ///< 'y' when it has a size in this program
-inline Store<char> vctp;    ///< 'p' percentage change, 'c' change, 'n' a change that is whole in every pass
-inline Store<int> vclev;    ///< coefficient that holds its levels values; 0 none, -1 constant in vclevc
+inline Store<Measure> vctp;
+inline Store<int> vclev;  ///< coefficient that holds its levels values; 0 none, -1 constant in vclevc
 inline Store<std::string> vclevc;  ///< the constant levels value as text
 inline Store<int> ncsmvc;          ///< how many entries of csmvc belong to it
 inline int dcsmvc = 0;
-inline Store<int> csmvc;          ///< coefficients of the variables' submatrices, end to end
-inline Store<int> ncp;            ///< components, once the sets are known
-inline Store<int> colbf;          ///< component c of variable v is column colbf(v) + c of the whole system
-inline Store<char> smnd;          ///< 'y' when its submatrices are needed on this pass
-inline int numcvc = 0;            ///< variables in the system
-inline int numbvc = 0;            ///< variables in the system or backsolved
-inline Store<char> cvctp, bvctp;  ///< the same for each of these, in order
-inline bool pgdsim = false;       ///< the model has equations: the program can simulate
-inline int totcol = 0;            ///< columns of the whole system: components of all variables in it
+inline Store<int> csmvc;             ///< coefficients of the variables' submatrices, end to end
+inline Store<int> ncp;               ///< components, once the sets are known
+inline Store<int> colbf;             ///< component c of variable v is column colbf(v) + c of the whole system
+inline Store<char> smnd;             ///< 'y' when its submatrices are needed on this pass
+inline int numcvc = 0;               ///< variables in the system
+inline int numbvc = 0;               ///< variables in the system or backsolved
+inline Store<Measure> cvctp, bvctp;  ///< the same for each of these, in order
+inline bool pgdsim = false;          ///< the model has equations: the program can simulate
+inline int totcol = 0;               ///< columns of the whole system: components of all variables in it
 
 // Equations.
 inline int numeq = 0;             ///< equations, those substituted out included

@@ -9,7 +9,7 @@ void tellImpossibleChanges(const std::vector<ResultVariable>& variables, const S
   float worst = all;
   std::string name;
   for (const ResultVariable& variable : variables) {
-    for (int c = 1; variable.type == 'p' && c <= variable.components; ++c) {
+    for (int c = 1; variable.type == Measure::Percent && c <= variable.components; ++c) {
       const float change = result[static_cast<std::size_t>(variable.start + c - 1)];
       if (change >= all) continue;
       ++found;

@@ -39,8 +39,9 @@ void kgfnlv(const std::vector<ResultVariable>& variables, const Solution& result
     for (int c = 0; c < variable.components; ++c, ++level) {
       const float before = levels.before[level],
                   change = result[static_cast<std::size_t>(variable.start + c)];
-      levels.after[level] =
-          variable.type == 'p' ? static_cast<float>(before * (change / 100.0 + 1)) : before + change;
+      levels.after[level] = variable.type == Measure::Percent
+                                ? static_cast<float>(before * (change / 100.0 + 1))
+                                : before + change;
     }
   }
   ovaprw("while working out final levels values in routine KGFNLV");
