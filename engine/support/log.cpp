@@ -165,6 +165,7 @@ void divertLines(std::FILE* stream) {
 }
 
 void addLines(std::string_view lines, bool onTerminal) {
+  if (lines.empty()) return;
   if (logFile && std::fwrite(lines.data(), 1, lines.size(), logFile.get()) < lines.size()) failToWrite();
   if (onTerminal && terminalShowsLines()) show(lines);
 }
