@@ -265,7 +265,7 @@ TEST_F(DataTest, EachDisplayCanHavePagesOfItsOwn) {
 
 constexpr int arrays = 1, plain = 2, newArrays = 3, newPlain = 4;  // logical files
 
-void addFile(const std::string& name, const std::string& type, char form, const std::string& actualName) {
+void addFile(const std::string& name, const std::string& type, FileForm form, const std::string& actualName) {
   ++rxinc5::numfl;
   rxinc5::fllnam.push_back(name);
   rxinc5::fltyp.push_back(type);
@@ -279,10 +279,10 @@ void addFile(const std::string& name, const std::string& type, char form, const 
 class StatementTest : public DataTest {
  protected:
   StatementTest() {
-    addFile("ARRAYS", "old", 'h', "data.har");
-    addFile("TEXT", "old", 't', "data.txt");
-    addFile("NEWARR", "new", 'h', "new.har");
-    addFile("NEWTXT", "new", 't', "new.txt");
+    addFile("ARRAYS", "old", FileForm::HeaderArray, "data.har");
+    addFile("TEXT", "old", FileForm::Text, "data.txt");
+    addFile("NEWARR", "new", FileForm::HeaderArray, "new.har");
+    addFile("NEWTXT", "new", FileForm::Text, "new.txt");
     rxinc1::numrd = 3;
     rxinc1::rdfln.assign(3, plain);
     rxinc1::rdlnm.resize(3);
@@ -495,9 +495,9 @@ TEST_F(StatementTest, OutputTakesTheFormOfItsFile) {
   mapping.kind = "wm";
   part.elements = {0, 1};
   part.order = "sse";
-  rxinc5::flfm(newPlain) = 'g';
+  rxinc5::flfm(newPlain) = FileForm::OtherSystem;
   const axs::DataStatement listed = writing(make, newPlain, "");
-  set.fileForm = mapping.fileForm = part.fileForm = 't';
+  set.fileForm = mapping.fileForm = part.fileForm = FileForm::Text;
   for (const axs::DataStatement& s : {set, mapping, part, listed}) kgscrs(first, s);
   kgcdf();
   const std::string found = contentOf("new.txt");
@@ -581,7 +581,7 @@ class ShopTest : public testing::Test {
     settings.signature = "shop";
     write("shop.model", shop);
     language::Model description = readModel({"shop.model"});
-    description.files[1].form = 't';
+    description.files[1].form = FileForm::Text;
     translation::writeAuxiliaryFiles(description, "shop", {"now", "shop.model"});
     loadAuxiliaryFiles("shop", "now");
     setModel(model);

@@ -270,7 +270,8 @@ void ModelReader::read() {
 void ModelReader::updatedLocation(Statement& statement) {
   const Token word = scanner_.peek();
   if (!scanner_.accept("UPDATED")) return;
-  const bool hasPlace = statement.file > 0 && numbered(model_.files, statement.file).form == 'h';
+  const bool hasPlace =
+      statement.file > 0 && numbered(model_.files, statement.file).form == FileForm::HeaderArray;
   if (hasPlace)
     note(word.position, " Updated values of these data go to the header that they are read from.");
   Statement place;

@@ -111,7 +111,7 @@ TextFile& newTextFile(int file) {
   TextFile& text = files[file].newText;
   if (!text.isOpen()) {
     if (!text.open(nameOf(file), TextFile::Mode::Create)) fail("E-File not opened");
-    if (rxinc5::flfm(file) == 'g') txtbgf(text);
+    if (rxinc5::flfm(file) == FileForm::OtherSystem) txtbgf(text);
     wrcref(TextOutput(text));
   }
   return text;
@@ -129,7 +129,7 @@ void finishNewFiles() {
   for (int f = 1; f <= rxinc5::numfl; ++f) {
     const std::string& name = rxinc5::afn(f).original;
     if (rxinc5::fltyp(f) != "new" || name.empty() || isFinished(name)) continue;
-    if (rxinc5::flfm(f) == 'h') {
+    if (rxinc5::flfm(f) == FileForm::HeaderArray) {
       newHeaderArrayFile(f);
     } else {
       newTextFile(f);

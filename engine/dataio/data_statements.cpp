@@ -78,13 +78,14 @@ void refuseNoNumbers(const DataStatement& s, const View& target) {
   if (place == target.count()) return;
   const std::string name = kgcvac(Quantity::Coefficient, s.number, place + 1);
   const std::string where =
-      s.fileForm == 'h' ? filled("at header '{}' of file '{}'", s.header, rxinc5::afn(s.file).original)
-                        : filled("on file '{}'", s.file == terminal ? "" : rxinc5::afn(s.file).original);
+      s.fileForm == FileForm::HeaderArray
+          ? filled("at header '{}' of file '{}'", s.header, rxinc5::afn(s.file).original)
+          : filled("on file '{}'", s.file == terminal ? "" : rxinc5::afn(s.file).original);
   tellNoNumber(name, std::isnan(values[place]) ? "isn't a number" : "is infinite", where);
 }
 
 bool isTyped(const DataStatement& s) {
-  return s.fileForm != 'h' && (s.file == terminal || rxinc5::afn(s.file).original.empty());
+  return s.fileForm != FileForm::HeaderArray && (s.file == terminal || rxinc5::afn(s.file).original.empty());
 }
 
 void readText(const DataStatement& s, const Section& section, const View& target) {
@@ -106,7 +107,7 @@ void readText(const DataStatement& s, const Section& section, const View& target
 void read(const DataStatement& s, const Pass& pass) {
   const Section section = sectionOf(s);
   const View target = ssctp(s.number);
-  if (s.fileForm == 'h') {
+  if (s.fileForm == FileForm::HeaderArray) {
     readHeaderArray(s, section, target, pass);
   } else {
     readText(s, section, target);
@@ -140,7 +141,8 @@ std::string longNameRead(const DataStatement& s) {
     if (rxinc5::igtp(item) != "rd") continue;
     ++r;
     if (rxinc1::rdcsn(r) == s.number && rxinc1::rdarg(r) == arguments && rxinc1::rdinit(r) == 'y' &&
-        rxinc1::rdfln(r) > 0 && rxinc5::flfm(rxinc1::rdfln(r)) == 'h' && !trimmed(rxinc1::rdlnm(r)).empty()) {
+        rxinc1::rdfln(r) > 0 && rxinc5::flfm(rxinc1::rdfln(r)) == FileForm::HeaderArray &&
+        !trimmed(rxinc1::rdlnm(r)).empty()) {
       return rxinc1::rdlnm(r);
     }
   }
@@ -161,17 +163,17 @@ std::string longNameOf(const DataStatement& s, const Section& section) {
 
 void writeSet(const DataStatement& s, const Pass& pass) {
   if (s.type == 'S') {
-    require(s.fileForm == 'h', "E-Problem when CSTP=S");
+    require(s.fileForm == FileForm::HeaderArray, "E-Problem when CSTP=S");
     kgwase(newHeaderArrayFile(s.file), pass.postSimulation == 3);
     return;
   }
   const int set = -s.number;
-  if (s.fileForm == 'h') {
+  if (s.fileForm == FileForm::HeaderArray) {
     const bool given = s.longNameBlank || !trimmed(s.longName).empty();
     kgwse(newHeaderArrayFile(s.file), set, s.header, given ? s.longName : setLongName(set));
   } else if (s.file == terminal) {
     kgwse(TextOutput(), set);
-  } else if (s.fileForm == 'g') {
+  } else if (s.fileForm == FileForm::OtherSystem) {
     kgwseg(TextOutput(newTextFile(s.file)), set);
   } else {
     kgwse(TextOutput(newTextFile(s.file)), set);
@@ -183,7 +185,7 @@ void write(const DataStatement& s) {
   ArrayToWrite array{
       .kind = kindOf(s), .number = s.number, .section = section, .header = s.header, .label = s.label};
   array.asNames = s.kind == "wm" && s.mappingForm == 'c';
-  if (s.fileForm == 'h') {
+  if (s.fileForm == FileForm::HeaderArray) {
     array.longName = longNameOf(s, section);
     writeArray(newHeaderArrayFile(s.file), array);
     return;
@@ -193,7 +195,7 @@ void write(const DataStatement& s) {
     array.style.order = textLayout.terminalByColumns || s.order == "col" ? "col" : "row";
   if (s.separator != ' ') array.style.separator = std::string(1, s.separator);
   const TextOutput out = s.file == terminal ? TextOutput() : TextOutput(newTextFile(s.file));
-  if (s.fileForm == 'g') {
+  if (s.fileForm == FileForm::OtherSystem) {
     kgwrig(out, array);
   } else {
     writeArray(out, array);

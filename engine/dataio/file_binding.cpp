@@ -284,7 +284,7 @@ void bindOriginals(bool startsFromEquations, std::vector<UsedFile>& files) {
     const std::string& logicalName = rxinc5::fllnam(f);
     if (name.empty() && ovcm::isBeingMade) {
       tellHeading(isNew ? "NEW" : "ORIGINAL", logicalName);
-      askForName("file " + logicalName, rxinc5::flfm(f) != 'h', originalOf(f), files);
+      askForName("file " + logicalName, rxinc5::flfm(f) != FileForm::HeaderArray, originalOf(f), files);
       takeNames(original);
       if (name.empty()) continue;
     }
@@ -326,7 +326,7 @@ void bindUpdated(std::vector<UsedFile>& files) {
     std::string& name = rxinc5::afn(f).updated;
     tellHeading("UPDATED VERSION OF", logicalName);
     if (name.empty() && ovcm::isBeingMade) {
-      askForName("updated file " + logicalName, rxinc5::flfm(f) != 'h',
+      askForName("updated file " + logicalName, rxinc5::flfm(f) != FileForm::HeaderArray,
                  versionOf(f, UsedFile::Version::Updated), files);
       takeNames(updated);
     }
@@ -363,7 +363,7 @@ std::string stemOf(const std::string& name) {
 std::string stemOfExtraData(const std::vector<std::string>& taken) {
   for (int f = 1; f <= rxinc5::numfl; ++f) {
     const std::string& name = rxinc5::afn(f).updated;
-    if (name.empty() || rxinc5::flfm(f) == 'h') continue;
+    if (name.empty() || rxinc5::flfm(f) == FileForm::HeaderArray) continue;
     if (std::ranges::find(taken, stemOf(name)) == taken.end()) return stemOf(name);
     break;
   }
@@ -398,7 +398,7 @@ void bindIntermediate(std::vector<UsedFile>& files) {
   std::vector<std::string> taken;
   for (int f = 1; f <= rxinc5::numfl; ++f) {
     auto& names = rxinc5::afn(f);
-    if (names.updated.empty() || rxinc5::flfm(f) != 'h') continue;
+    if (names.updated.empty() || rxinc5::flfm(f) != FileForm::HeaderArray) continue;
     taken.push_back(stems(f).empty() ? stemOf(names.updated) : stems(f));
     name(taken.back(), versionOf(f, UsedFile::Version::Intermediate), names.calculations);
   }
@@ -418,7 +418,7 @@ void openOriginal(int file) {
     tellNotOpened(name, false, errno);
     fail("E-File not opened");
   }
-  if (rxinc5::flfm(file) == 'h') {
+  if (rxinc5::flfm(file) == FileForm::HeaderArray) {
     headerArrayFile(file);
   } else {
     textFile(file);
@@ -427,7 +427,7 @@ void openOriginal(int file) {
 
 void openOriginals() {
   DataFileReport all;
-  const auto formOf = [](int file) { return rxinc5::flfm(file) == 'h' ? "HA" : "text"; };
+  const auto formOf = [](int file) { return rxinc5::flfm(file) == FileForm::HeaderArray ? "HA" : "text"; };
   for (int f = 1; f <= rxinc5::numfl; ++f) {
     const std::string& name = rxinc5::afn(f).original;
     if (name.empty()) continue;

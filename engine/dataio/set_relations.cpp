@@ -145,7 +145,7 @@ struct NamesRead {
   std::string header, name;  ///< of the mapping
 
   bool isTyped() const { return file <= 0 || rxinc5::afn(file).original.empty(); }
-  bool isArray() const { return !isTyped() && rxinc5::flfm(file) == 'h'; }
+  bool isArray() const { return !isTyped() && rxinc5::flfm(file) == FileForm::HeaderArray; }
 };
 
 /// The names that a set mapping takes from a text file: "3 strings length 12 ;", and a line for each.

@@ -124,7 +124,7 @@ void writeArrays(const std::string& name, int file, const SimulationMethod& simu
 }  // namespace
 
 bool hasNoArrayFile(const DataStatement& write) {
-  return write.file <= 0 || rxinc5::flfm(write.file) != 'h';
+  return write.file <= 0 || rxinc5::flfm(write.file) != FileForm::HeaderArray;
 }
 
 void writeUpdatedFiles(const SimulationMethod& simulation, int calculation) {
@@ -132,7 +132,7 @@ void writeUpdatedFiles(const SimulationMethod& simulation, int calculation) {
   for (int f = 1; f <= rxinc5::numfl; ++f) {
     const std::string& name = rxinc5::afn(f).after(calculation);
     if (name.empty()) continue;
-    if (rxinc5::flfm(f) == 'h') {
+    if (rxinc5::flfm(f) == FileForm::HeaderArray) {
       writeArrays(name, f, simulation);
     } else {
       writeText(name, f, simulation);

@@ -154,8 +154,8 @@ struct SubsetDeclaration {
 
 struct FileDeclaration {
   int number = 0;
-  std::string name, label;    ///< logical name
-  char form = 'h';            ///< 'h' Header Array, 't' text, 'g' text for another modelling system
+  std::string name, label;  ///< logical name
+  FileForm form = FileForm::HeaderArray;
   std::string kind = "old";   ///< old, new, or wuv: holds updated values only
   std::string actualName;     ///< empty when the user names it on the Command file
   std::string order = "row";  ///< of values on a new text file: row, col, sso, sse

@@ -249,8 +249,8 @@ Argument StatementReader::elementArgument(const Token& name, int wantedSet) {
 void StatementReader::checkWrite(const Statement& statement, std::size_t position) {
   if (statement.file <= 0) return;
   const FileDeclaration& file = numbered(model_.files, statement.file);
-  if (file.form == 'g') checkForeignWrite(statement, position);
-  if (file.form != 'h') return;
+  if (file.form == FileForm::OtherSystem) checkForeignWrite(statement, position);
+  if (file.form != FileForm::HeaderArray) return;
   const bool allSets = statement.ofSet && statement.number == 0;
   for (const Statement& other : model_.formulas) {
     if (other.kind != Kind::Write || other.file != statement.file) continue;

@@ -231,9 +231,9 @@ axs::DataStatement dataRecord(const Model& model, const Statement& statement) {
     record.order = rxinc5::fltoo(statement.file);
     record.separator = rxinc5::flspsp(statement.file);
   } else if (statement.file < 0) {
-    record.fileForm = 't';
+    record.fileForm = FileForm::Text;
   }
-  if (record.fileForm != 'h') record.updateFile = 0;
+  if (record.fileForm != FileForm::HeaderArray) record.updateFile = 0;
   if (statement.ofSet) {
     record.type = statement.number > 0 ? 's' : 'S';
     if (statement.number > 0) record.name = numbered(model.sets, statement.number).name;

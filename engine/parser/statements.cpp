@@ -195,7 +195,7 @@ void StatementReader::fileQualifiers(FileDeclaration& file) {
     const bool isNew = file.kind == "new";
     if (std::exchange(seen[known->group], true)) {
       note(word.position, filled("{} has already been specified.", groupNames[known->group]));
-    } else if (known->group == Order && !(isNew && file.form == 't')) {
+    } else if (known->group == Order && !(isNew && file.form == FileForm::Text)) {
       note(word.position, " This is only valid for a NEW, TEXT file.");
     } else if (known->value == "g" && !isNew) {
       note(word.position, " This is only valid for a NEW file.");
@@ -203,7 +203,7 @@ void StatementReader::fileQualifiers(FileDeclaration& file) {
       note(word.position, " File qualifier FOR_UPDATES is not allowed in \"extra\" statements.");
     }
     if (known->group == Origin) file.kind = known->value;
-    if (known->group == Form) file.form = known->value[0];
+    if (known->group == Form) file.form = static_cast<FileForm>(known->value[0]);
     if (known->group == Order) file.order = known->value;
   } while (scanner_.accept(","));
   scanner_.expect(")", count > 3 ? " Expected ')'." : " Expected ',' or ')'.");
@@ -248,7 +248,7 @@ void StatementReader::location(Statement& statement, Access access) {
   statement.file = knownFile(" Expecting a logical file name.");
   const bool isKnown = statement.file != 0;
   const FileDeclaration file = isKnown ? numbered(model_.files, statement.file) : FileDeclaration{};
-  const bool hasArrays = file.form == 'h';
+  const bool hasArrays = file.form == FileForm::HeaderArray;
   if (isKnown && reads && file.kind != "old") note(position, " Wrong file type to read from.");
   const std::string_view writable = access == Access::Update ? "wuv" : "new";
   if (isKnown && !reads && file.kind != writable) note(position, " Wrong file type to write to.");
@@ -401,7 +401,7 @@ int StatementReader::transferFile(std::string_view kind, std::string_view messag
   const int number = knownFile(message);
   if (number == 0) return number;
   const FileDeclaration& file = numbered(model_.files, number);
-  if (file.form != 'h') {
+  if (file.form != FileForm::HeaderArray) {
     note(position,
          filled(" Transfer statements only apply to Header Array files.\n  Logical file \"{}\" is not a "
                 "Header Array file.",

@@ -13,6 +13,9 @@ enum class EquationStatus : char { System = 'c', Backsolving = 'b', Eliminated =
 /// that the latest counts.
 enum class Measure : char { Percent = 'p', Change = 'c', Latest = 'n' };
 
+/// Of the model's data files; the third is text for another modelling system.
+enum class FileForm : char { HeaderArray = 'h', Text = 't', OtherSystem = 'g' };
+
 /// The letters of a type; none where any letter will do.
 template <class T>
 inline constexpr std::string_view lettersOf;
@@ -23,6 +26,9 @@ inline constexpr std::string_view lettersOf<EquationStatus> = "cbe";
 
 template <>
 inline constexpr std::string_view lettersOf<Measure> = "pcn";
+
+template <>
+inline constexpr std::string_view lettersOf<FileForm> = "htg";
 
 template <class T>
 char letterOf(T value) {

@@ -1,6 +1,6 @@
 #pragma once
-// Module rxinc1: what the run knows of the model's coefficients, variables, equations, reads and updates.
-// Every list counts from one; the lists of one group are indexed by the number of the thing they describe.
+// Module rxinc1: what the run knows of the model's coefficients, variables, equations, reads and updates. Every list
+// counts from one; the lists of one group are indexed by the number of the thing they describe.
 
 #include <string>
 
@@ -10,97 +10,91 @@
 namespace rxinc1 {
 
 // Coefficients: the model's own first, then those that condensation introduced.
-inline int numcs = 0;             ///< coefficients
-inline Store<std::string> csnam;  ///< name
-inline Store<std::string> cslb;   ///< label
-inline Store<int> csnind;         ///< number of arguments, 0 to 7
-inline Store<int> csstnp;         ///< where the argument sets begin in csstn
+inline int numcs = 0;                 ///< coefficients
+inline Store<std::string> csnam;      ///< name
+inline Store<std::string> cslb;       ///< label
+inline Store<int> csnind;             ///< number of arguments, 0 to 7
+inline Store<int> csstnp;             ///< where the argument sets begin in csstn
 inline int ncsstn = 0;
-inline Store<int> csstn;            ///< sets of all arguments of all coefficients, end to end
-inline Store<char> cstp;            ///< 'r' real, 'i' integer
-inline Store<char> csiufm;          ///< 'y' when an update changes it
-inline Store<char> cscalc;          ///< 'y' when its values are worked out in this run
-inline Store<char> csas;            ///< 'a' all of it gets values, 's' some, 'n' none
-inline Store<char> csnud;           ///< 'y' when updates or backsolves need it
-inline Store<char> csrange;         ///< 'y' when the model declares a range for it
-inline Store<std::string> csbound;  ///< the range: GE, GT, LE or LT and a number
-inline Store<char> cspostsim;       ///< 'y' when it belongs to the reports after the simulation
-inline Store<int> csdif;            ///< variable whose levels value it holds; 0 parameter, -1 neither
-inline Store<int> csmpdm, csmpcd;   ///< set mapping: its domain and its codomain; 0 for others
-inline Store<std::string> csmptp;   ///< kind of a set mapping; second letter 'p' when always needed
-inline int nucs = 0;                ///< coefficients of the model's own, written to coefficient-value files
+inline Store<int> csstn;              ///< sets of all arguments of all coefficients, end to end
+inline Store<char> cstp;              ///< 'r' real, 'i' integer
+inline Store<char> csiufm;            ///< 'y' when an update changes it
+inline Store<char> cscalc;            ///< 'y' when its values are worked out in this run
+inline Store<char> csas;              ///< 'a' all of it gets values, 's' some, 'n' none
+inline Store<char> csnud;             ///< 'y' when updates or backsolves need it
+inline Store<char> csrange;           ///< 'y' when the model declares a range for it
+inline Store<std::string> csbound;    ///< the range: GE, GT, LE or LT and a number
+inline Store<char> cspostsim;         ///< 'y' when it belongs to the reports after the simulation
+inline Store<int> csdif;              ///< variable whose levels value it holds; 0 parameter, -1 neither
+inline Store<int> csmpdm, csmpcd;     ///< set mapping: its domain and its codomain; 0 for others
+inline Store<std::string> csmptp;     ///< kind of a set mapping; second letter 'p' when always needed
+inline int nucs = 0;                  ///< coefficients of the model's own, written to coefficient-value files
 
 // Variables.
-inline int numvc = 0;             ///< variables
-inline Store<std::string> vcnam;  ///< name
-inline Store<std::string> vclb;   ///< label
-inline Store<int> vcnind;         ///< number of arguments
-inline Store<int> vcstnp;         ///< where the argument sets begin in vcstn
+inline int numvc = 0;                 ///< variables
+inline Store<std::string> vcnam;      ///< name
+inline Store<std::string> vclb;       ///< label
+inline Store<int> vcnind;             ///< number of arguments
+inline Store<int> vcstnp;             ///< where the argument sets begin in vcstn
 inline int nvcstn = 0;
-inline Store<int> vcstn;  ///< sets of all arguments of all variables, end to end
+inline Store<int> vcstn;              ///< sets of all arguments of all variables, end to end
 inline Store<Status> vcstat;
-inline Store<char> vcpgch;  ///< 'y' when it has a size in this program
+inline Store<char> vcpgch;            ///< 'y' when it has a size in this program
 inline Store<Measure> vctp;
-inline Store<int> vclev;  ///< coefficient that holds its levels values; 0 none, -1 constant in vclevc
-inline Store<std::string> vclevc;  ///< the constant levels value as text
-inline Store<int> ncsmvc;          ///< how many entries of csmvc belong to it
+inline Store<int> vclev;              ///< coefficient that holds its levels values; 0 none, -1 constant in vclevc
+inline Store<std::string> vclevc;     ///< the constant levels value as text
+inline Store<int> ncsmvc;             ///< how many entries of csmvc belong to it
 inline int dcsmvc = 0;
-inline Store<int> csmvc;             ///< coefficients of the variables' submatrices, end to end
-inline Store<int> ncp;               ///< components, once the sets are known
-inline Store<int> colbf;             ///< component c of variable v is column colbf(v) + c of the whole system
-inline Store<char> smnd;             ///< 'y' when its submatrices are needed on this pass
-inline int numcvc = 0;               ///< variables in the system
-inline int numbvc = 0;               ///< variables in the system or backsolved
-inline Store<Measure> cvctp, bvctp;  ///< the same for each of these, in order
-inline bool pgdsim = false;          ///< the model has equations: the program can simulate
-inline int totcol = 0;               ///< columns of the whole system: components of all variables in it
+inline Store<int> csmvc;              ///< coefficients of the variables' submatrices, end to end
+inline Store<int> ncp;                ///< components, once the sets are known
+inline Store<int> colbf;              ///< component c of variable v is column colbf(v) + c of the whole system
+inline Store<char> smnd;              ///< 'y' when its submatrices are needed on this pass
+inline int numcvc = 0;                ///< variables in the system
+inline int numbvc = 0;                ///< variables in the system or backsolved
+inline Store<Measure> cvctp, bvctp;   ///< the same for each of these, in order
+inline bool pgdsim = false;           ///< the model has equations: the program can simulate
+inline int totcol = 0;                ///< columns of the whole system: components of all variables in it
 
 // Equations.
-inline int numeq = 0;             ///< equations, those substituted out included
-inline int numceq = 0;            ///< equations in the system
-inline Store<std::string> eqnam;  ///< name
-inline Store<std::string> eqlb;   ///< label
-inline Store<int> eqnind;         ///< number of arguments
-inline Store<int> eqstnp;         ///< where the argument sets begin in eqstn
+inline int numeq = 0;                 ///< equations, those substituted out included
+inline int numceq = 0;                ///< equations in the system
+inline Store<std::string> eqnam;      ///< name
+inline Store<std::string> eqlb;       ///< label
+inline Store<int> eqnind;             ///< number of arguments
+inline Store<int> eqstnp;             ///< where the argument sets begin in eqstn
 inline int neqstn = 0;
-inline Store<int> eqstn;  ///< sets of all arguments of all equations, end to end
+inline Store<int> eqstn;              ///< sets of all arguments of all equations, end to end
 inline Store<EquationStatus> eqstat;
-inline Store<char> eqpgch;    ///< 'y' when it has a size in this program
-inline Store<int> eqnsubmat;  ///< submatrices: variables that occur in it
-inline Store<int> neq;        ///< rows, once the sets are known
-inline Store<int> rowbf;      ///< component c of equation e is row rowbf(e) + c
-inline int totrow = 0;        ///< rows of the system
+inline Store<char> eqpgch;            ///< 'y' when it has a size in this program
+inline Store<int> eqnsubmat;          ///< submatrices: variables that occur in it
+inline Store<int> neq;                ///< rows, once the sets are known
+inline Store<int> rowbf;              ///< component c of equation e is row rowbf(e) + c
+inline int totrow = 0;                ///< rows of the system
 
 // Read statements.
 inline int numrd = 0;
-inline Store<int> rdfln;          ///< logical file read from
-inline Store<int> rdcsn;          ///< coefficient filled
-inline Store<Extents> rdarg;      ///< argument sets; minus the position for a fixed element, 0 beyond
-inline Store<std::string> rdhd;   ///< header read
-inline Store<std::string> rdlnm;  ///< long name found with the data
-inline Store<char> rdtxor;        ///< order of the data on a text file
-inline Store<char> rdinit;        ///< 'y' when it runs in the first pass
+inline Store<int> rdfln;              ///< logical file read from
+inline Store<int> rdcsn;              ///< coefficient filled
+inline Store<Extents> rdarg;          ///< argument sets; minus the position for a fixed element, 0 beyond
+inline Store<std::string> rdhd;       ///< header read
+inline Store<std::string> rdlnm;      ///< long name found with the data
+inline Store<char> rdtxor;            ///< order of the data on a text file
+inline Store<char> rdinit;            ///< 'y' when it runs in the first pass
 
 // Update statements.
 inline int numud = 0;
-inline Store<char> udtp;   ///< 'p' product, 'c' change
-inline Store<int> udlscn;  ///< coefficient that it updates
-inline Store<int> udncvi;  ///< how many entries of udcvi belong to it
-inline Store<int> udcvi;   ///< coefficients (positive) and variables (negative) that its formula uses
+inline Store<char> udtp;              ///< 'p' product, 'c' change
+inline Store<int> udlscn;             ///< coefficient that it updates
+inline Store<int> udncvi;             ///< how many entries of udcvi belong to it
+inline Store<int> udcvi;              ///< coefficients (positive) and variables (negative) that its formula uses
 
 // Values that divisions by zero take in this pass, where the model allows it.
-inline float zdzval = 0;  ///< 0 / 0
-inline float ndzval = 0;  ///< anything else / 0
+inline float zdzval = 0;              ///< 0 / 0
+inline float ndzval = 0;              ///< anything else / 0
 
 /// Set of argument k (from 1) of a coefficient, a variable, an equation.
-inline int coefficientSet(int c, int k) {
-  return csstn(csstnp(c) + k - 1);
-}
-inline int variableSet(int v, int k) {
-  return vcstn(vcstnp(v) + k - 1);
-}
-inline int equationSet(int e, int k) {
-  return eqstn(eqstnp(e) + k - 1);
-}
+inline int coefficientSet(int c, int k) { return csstn(csstnp(c) + k - 1); }
+inline int variableSet(int v, int k) { return vcstn(vcstnp(v) + k - 1); }
+inline int equationSet(int e, int k) { return eqstn(eqstnp(e) + k - 1); }
 
 }  // namespace rxinc1

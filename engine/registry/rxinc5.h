@@ -6,6 +6,7 @@
 #include <string>
 #include <string_view>
 
+#include "registry/letters.h"
 #include "support/store.h"
 
 /// The real files behind a logical one; empty for those that the run doesn't have.
@@ -52,7 +53,7 @@ inline Store<std::string> fllnam;     ///< logical name
 inline Store<std::string> fltyp;      ///< old, new, or wuv: holds updated values only
 inline Store<char> flstat;            ///< 'u' named on the Command file, 'a' named in the model
 inline Store<std::string> flanam;     ///< the name given in the model
-inline Store<char> flfm;              ///< 'h' Header Array file, 't' text, 'g' text for another modelling system
+inline Store<FileForm> flfm;
 inline Store<std::string> fltoo;      ///< order of values on a text file: row, col, sso, sse
 inline Store<char> flspsp;            ///< separator of values on a text file
 inline Store<char> fludst;            ///< 'y' when it gets an updated version; one more for data from the terminal

@@ -8,16 +8,18 @@
 #include <string>
 #include <vector>
 
+#include "registry/letters.h"
+
 namespace axs {
 
 /// A SET statement.
 struct SetStatement {
   int set = 0;
   std::string name;
-  int largest = 0;      ///< largest size allowed; the size itself of a set with sizeFrom 'f'
-  char type = 'n';      ///< 'n' ordinary, 'i' intertemporal
-  char sizeFrom = 'e';  ///< 'f' fixed, 'c' an integer coefficient, 'i' from its first and last period, 'e'
-                        ///< found with the element names
+  int largest = 0;       ///< largest size allowed; the size itself of a set with sizeFrom 'f'
+  char type = 'n';       ///< 'n' ordinary, 'i' intertemporal
+  char sizeFrom = 'e';   ///< 'f' fixed, 'c' an integer coefficient, 'i' from its first and last period, 'e'
+                         ///< found with the element names
   char namesFrom = 'f';  ///< as rxinc5::stelst before the run: f r i = E F R p u
   int file = 0;          ///< 'r': logical file and header of the names
   std::string header;
@@ -56,7 +58,7 @@ struct DataStatement {
   std::vector<int> sets;  ///< of its arguments
   int file = 0;           ///< logical file; -1 the terminal
   int updateFile = 0;     ///< where later steps read and write it; 0 the extra data file
-  char fileForm = 'h';    ///< 'h' Header Array file, 't' text, 'g' text for another modelling system
+  FileForm fileForm = FileForm::HeaderArray;
   std::string header, updateHeader;
   char type = 'r';  ///< 'r' real, 'i' whole numbers, 's' one set, 'S' all sets
   std::string name;

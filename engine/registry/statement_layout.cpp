@@ -5,6 +5,7 @@
 #include <algorithm>
 
 #include "support/failure.h"
+#include "support/messages.h"
 #include "support/names.h"
 
 namespace axs {
@@ -24,6 +25,11 @@ void Fields::letter(char& value) {
   } else {
     to_->text({&value, 1}, 1);
   }
+}
+
+void Fields::refuseLetter(char letter) {
+  say("\n %% A statement on the Auxiliary Statement file has the unknown letter '{}'.", letter);
+  fail("E-Auxiliary files don't agree");
 }
 
 void Fields::integer(int& value) {

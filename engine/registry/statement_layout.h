@@ -29,6 +29,14 @@ class Fields {
 
   void text(std::string& value, int width);
   void letter(char& value);
+  /// An enumeration by its letter; refuses one that nobody knows.
+  template <class T>
+  void letter(T& value) {
+    char letter = letterOf(value);
+    this->letter(letter);
+    if (!isLetterOf<T>(letter)) refuseLetter(letter);
+    value = static_cast<T>(letter);
+  }
   void integer(int& value);
   void logical(bool& value);
   /// As many numbers as the list has; a reader sizes it first.
@@ -37,6 +45,8 @@ class Fields {
   void size(std::vector<int>& values);
 
  private:
+  [[noreturn]] static void refuseLetter(char letter);
+
   RecordReader* from_ = nullptr;
   RecordWriter* to_ = nullptr;
 };
