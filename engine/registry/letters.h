@@ -23,10 +23,8 @@ template <>
 inline constexpr std::string_view lettersOf<Status> = "cbso";
 template <>
 inline constexpr std::string_view lettersOf<EquationStatus> = "cbe";
-
 template <>
 inline constexpr std::string_view lettersOf<Measure> = "pcn";
-
 template <>
 inline constexpr std::string_view lettersOf<FileForm> = "htg";
 

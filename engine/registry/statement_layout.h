@@ -25,7 +25,6 @@ class Fields {
  public:
   explicit Fields(RecordReader& from) : from_(&from) { from.skip(4); }
   explicit Fields(RecordWriter& to) : to_(&to) { to.text("", 4); }
-  bool reading() const { return from_ != nullptr; }
 
   void text(std::string& value, int width);
   void letter(char& value);
