@@ -46,11 +46,11 @@ Array<int, 1> countValues, mapValues;
 
 constexpr int com = 1, src = 2, tradeable = 3, local = 4;      // sets
 constexpr int make = 1, total = 2, counted = 3, comToSrc = 4;  // coefficients
-const StorageRow coefficientRows[] = {{make, "MAKE", 'r', false, 2, {{com, 0}, {src, 0}}, makeValues},
-                                      {total, "TOTAL", 'r', false, 1, {{0, 0}}, totalValues},
-                                      {counted, "COUNT", 'i', false, 1, {{com, 0}}, countValues},
-                                      {comToSrc, "COM2SRC", 'i', false, 1, {{com, 0}}, mapValues}};
-const StorageRow updatedRows[] = {{make, "MAKE", 'r', false, 2, {{com, 0}, {src, 0}}, makeUpdated}};
+const StorageRow coefficientRows[] = {{make, "MAKE", false, 2, {{com, 0}, {src, 0}}, makeValues},
+                                      {total, "TOTAL", false, 1, {{0, 0}}, totalValues},
+                                      {counted, "COUNT", false, 1, {{com, 0}}, countValues},
+                                      {comToSrc, "COM2SRC", false, 1, {{com, 0}}, mapValues}};
+const StorageRow updatedRows[] = {{make, "MAKE", false, 2, {{com, 0}, {src, 0}}, makeUpdated}};
 const Model tiny{"tiny", "", {}, 0, 0, {}, {}, {}, coefficientRows, {}, updatedRows};
 
 void addSet(const std::string& name, const std::string& label, const std::vector<std::string>& elements) {
@@ -81,7 +81,7 @@ void addSubset(int small, int big, const std::vector<int>& positions) {
   rxinc5::sspostsim.push_back('n');
 }
 
-void addCoefficient(const std::string& name, const std::string& label, char type,
+void addCoefficient(const std::string& name, const std::string& label, DataType type,
                     const std::vector<int>& sets, char updated) {
   ++rxinc1::numcs;
   rxinc1::csnam.push_back(name);
@@ -110,10 +110,10 @@ class DataTest : public testing::Test {
     addSet("LOCAL", "", {"tools"});
     addSubset(tradeable, com, {1, 2, 4});
     addSubset(local, tradeable, {2});
-    addCoefficient("MAKE", "make matrix", 'r', {com, src}, 'y');
-    addCoefficient("TOTAL", "", 'r', {}, 'n');
-    addCoefficient("COUNT", "", 'i', {com}, 'n');
-    addCoefficient("COM2SRC", "", 'i', {com}, 'n');
+    addCoefficient("MAKE", "make matrix", DataType::Real, {com, src}, 'y');
+    addCoefficient("TOTAL", "", DataType::Real, {}, 'n');
+    addCoefficient("COUNT", "", DataType::Whole, {com}, 'n');
+    addCoefficient("COM2SRC", "", DataType::Whole, {com}, 'n');
     ssalac();
   }
   ~DataTest() override {
@@ -190,7 +190,7 @@ TEST_F(DataTest, TextArraysAreReadInAnyOrder) {
     write("data.txt", text);
     TextFile file;
     ASSERT_TRUE(file.open("data.txt", TextFile::Mode::Read));
-    EXPECT_EQ(readTextArray(file, 'r', whole).reals, eight) << text;
+    EXPECT_EQ(readTextArray(file, DataType::Real, whole).reals, eight) << text;
   }
   const char* const bad[] = {"",
                              "4 2",
@@ -206,13 +206,13 @@ TEST_F(DataTest, TextArraysAreReadInAnyOrder) {
     write("data.txt", text);
     TextFile file;
     ASSERT_TRUE(file.open("data.txt", TextFile::Mode::Read));
-    EXPECT_THROW(readTextArray(file, 'r', whole), Failure) << text;
+    EXPECT_THROW(readTextArray(file, DataType::Real, whole), Failure) << text;
   }
   // Sizes whose product no array can have.
   write("data.txt", "2147483647 2147483647 2147483647 2147483647 ;\n1\n");
   TextFile file;
   ASSERT_TRUE(file.open("data.txt", TextFile::Mode::Read));
-  EXPECT_THROW(readTextArray(file, 'r'), Failure);
+  EXPECT_THROW(readTextArray(file, DataType::Real), Failure);
 }
 
 TEST_F(DataTest, TextArraysComeBackAsTheyWereWritten) {
@@ -232,12 +232,12 @@ TEST_F(DataTest, TextArraysComeBackAsTheyWereWritten) {
     rwr7tx(out, "MAKE", part, {1, 2, 3, 4}, style);
     file.close();
     ASSERT_TRUE(file.open("data.txt", TextFile::Mode::Read));
-    const TextArray back = readTextArray(file, 'r', whole);
+    const TextArray back = readTextArray(file, DataType::Real, whole);
     for (std::size_t i = 0; i < values.size(); ++i)
       EXPECT_NEAR(back.reals[i], values[i], std::abs(values[i]) * 1e-7) << order;
     EXPECT_EQ(back.longName, "a 'quoted' name!");
-    EXPECT_EQ(readTextArray(file, 'i', vector).integers, numbers) << order;
-    EXPECT_THAT(readTextArray(file, 'r', part).reals, ElementsAre(1, 2, 3, 4)) << order;
+    EXPECT_EQ(readTextArray(file, DataType::Whole, vector).integers, numbers) << order;
+    EXPECT_THAT(readTextArray(file, DataType::Real, part).reals, ElementsAre(1, 2, 3, 4)) << order;
     EXPECT_FALSE(txhmdf(file)) << order;
   }
 }
@@ -305,7 +305,6 @@ class StatementTest : public DataTest {
     s.item = 1;
     s.number = number;
     s.name = rxinc1::csnam(number);
-    s.type = rxinc1::cstp(number);
     s.file = file;
     s.fileForm = rxinc5::flfm(file);
     s.header = header;
@@ -622,13 +621,13 @@ class ShopTest : public testing::Test {
 
   static inline Array<float, 2> use, useUpdated;
   static inline Array<float, 1> stock, rate, rateUpdated, index, indexUpdated;
-  static inline const StorageRow coefficients[] = {{1, "USE", 'r', false, 2, {{1, 0}, {2, 0}}, use},
-                                                   {2, "STOCK", 'r', false, 1, {{1, 0}}, stock},
-                                                   {3, "RATE", 'r', false, 1, {{1, 0}}, rate},
-                                                   {4, "INDEX", 'r', false, 1, {{0, 0}}, index}};
-  static inline const StorageRow updates[] = {{1, "USE", 'r', false, 2, {{1, 0}, {2, 0}}, useUpdated},
-                                              {3, "RATE", 'r', false, 1, {{1, 0}}, rateUpdated},
-                                              {4, "INDEX", 'r', false, 1, {{0, 0}}, indexUpdated}};
+  static inline const StorageRow coefficients[] = {{1, "USE", false, 2, {{1, 0}, {2, 0}}, use},
+                                                   {2, "STOCK", false, 1, {{1, 0}}, stock},
+                                                   {3, "RATE", false, 1, {{1, 0}}, rate},
+                                                   {4, "INDEX", false, 1, {{0, 0}}, index}};
+  static inline const StorageRow updates[] = {{1, "USE", false, 2, {{1, 0}, {2, 0}}, useUpdated},
+                                              {3, "RATE", false, 1, {{1, 0}}, rateUpdated},
+                                              {4, "INDEX", false, 1, {{0, 0}}, indexUpdated}};
   static inline const Model model{"shop", "now", {}, 0, 0, {}, {}, {}, coefficients, {}, updates};
 };
 
@@ -660,7 +659,7 @@ TEST_F(ShopTest, UpdatedFilesServeAsDataOfTheNextRun) {
   EXPECT_THAT(file.texts("XXHS"), testing::Contains("Simulation used Johansen's method."));
   TextFile text;
   ASSERT_TRUE(text.open("new.txt", TextFile::Mode::Read));
-  EXPECT_THAT(readTextArray(text, 'r').reals, ElementsAre(0.3F, 0.4F));
+  EXPECT_THAT(readTextArray(text, DataType::Real).reals, ElementsAre(0.3F, 0.4F));
   EXPECT_THAT(har::Reader("initial.har").reals("C004").values, ElementsAre(1.1F));
   EXPECT_THAT(har::Reader("new.ud7").reals("USE").values,
               ElementsAre(10, 20, 30, 40));  // of the third calculation

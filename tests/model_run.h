@@ -19,7 +19,7 @@
 
 /// All values of an array as reals.
 inline std::vector<float> valuesOf(const View& view) {
-  if (view.type == 'i') return {view.integers(), view.integers() + view.count()};
+  if (view.type == DataType::Whole) return {view.integers(), view.integers() + view.count()};
   return {view.reals(), view.reals() + view.count()};
 }
 

@@ -366,7 +366,8 @@ class Equations {
       }
       return [number, place](Positions& at) {
         const View view = ssctp(number);
-        return Form{view.type == 'i' ? view.integers()[place(at)] : double{view.reals()[place(at)]}, {}};
+        return Form{
+            view.type == DataType::Whole ? view.integers()[place(at)] : double{view.reals()[place(at)]}, {}};
       };
     }
 

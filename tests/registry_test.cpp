@@ -89,7 +89,7 @@ Model tinyModel() {
   make.updated = true;
   declare(m.coefficients, "SALES").sets = {1};
   CoefficientDeclaration& mapped = declare(m.coefficients, "COM2IND");
-  mapped.type = 'i';
+  mapped.type = DataType::Whole;
   mapped.sets = {1};
   mapped.domain = 1, mapped.codomain = 2;
   declare(m.variables, "x").sets = {1, 2};

@@ -28,8 +28,7 @@ namespace {
 
 Array<float, 1> output;
 Array<int, 1> homes;
-const StorageRow rows[] = {{1, "OUTPUT", 'r', false, 1, {{1, 0}}, output},
-                           {2, "HOME", 'i', false, 1, {{1, 0}}, homes}};
+const StorageRow rows[] = {{1, "OUTPUT", false, 1, {{1, 0}}, output}, {2, "HOME", false, 1, {{1, 0}}, homes}};
 
 /// Goods {wheat, Rice, tools}, regions from a file, and sets of every other origin.
 class SetsOfARun : public testing::Test {
@@ -78,7 +77,7 @@ class SetsOfARun : public testing::Test {
     declare(model.files, "MDATA");
     declare(model.coefficients, "OUTPUT").sets = {1};
     language::CoefficientDeclaration& home = declare(model.coefficients, "HOME");
-    home.type = 'i';
+    home.type = DataType::Whole;
     home.sets = {1};
     home.domain = 1, home.codomain = 2;
     for (int s = 1; s <= 7; ++s) add(Statement::Kind::Set, s, s);

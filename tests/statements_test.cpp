@@ -155,7 +155,7 @@ class LogModel : public ModelRun {
   std::string reportWith(std::initializer_list<std::pair<const char*, float>> values) {
     for (const auto& [name, value] : values) {
       const View one = view(name);
-      if (one.type == 'i') {
+      if (one.type == DataType::Whole) {
         *one.integers() = static_cast<int>(value);
       } else {
         *one.reals() = value;
@@ -171,7 +171,7 @@ TEST_F(LogModel, ComputesWhatItsFormulasSay) {
   ModelEvaluator evaluator(tree);
   for (const language::Statement& s : tree.formulas) evaluator.run(s);
   for (const auto& c : tree.coefficients) {
-    if (c.type == 'i') continue;
+    if (c.type == DataType::Whole) continue;
     EXPECT_EQ(of(c.name), evaluator.coefficients[static_cast<std::size_t>(c.number - 1)].values) << c.name;
   }
   EXPECT_THAT(of("POWER"), ElementsAre(9 + std::sqrt(2.0F)));

@@ -61,13 +61,13 @@ std::string namespaceOf(const language::Model& model) {
 struct ArrayFacts {
   int number;
   std::string name, array;
-  char type;
+  DataType type;
   bool postSimulation;
   std::vector<int> sets;
 
   std::string cppType() const {
     const std::size_t rank = std::max<std::size_t>(1, sets.size());
-    return filled("Array<{}, {}>", type == 'i' ? "int" : "float", rank);
+    return filled("Array<{}, {}>", type == DataType::Whole ? "int" : "float", rank);
   }
 };
 
@@ -85,7 +85,7 @@ Arrays arraysOf(const language::Model& model) {
   }
   for (const auto& v : model.variables) {
     if (v.status == Status::System || v.status == Status::Backsolved) {
-      arrays.variables.push_back({v.number, v.name, variableArray(v.number), 'r', false, v.sets});
+      arrays.variables.push_back({v.number, v.name, variableArray(v.number), DataType::Real, false, v.sets});
     }
   }
   return arrays;
@@ -121,7 +121,7 @@ void addRows(Lines& lines, const language::Model& model, const std::string& name
       if (!extents.empty()) extents += ", ";
       extents += filled("{{}, {}}", set, s.source == language::SetDeclaration::Source::Listed ? s.size : 0);
     }
-    lines.push_back(filled("    {{}, {}, '{}', {}, {}, {{}}, {}},", one.number, quoted(one.name), one.type,
+    lines.push_back(filled("    {{}, {}, {}, {}, {{}}, {}},", one.number, quoted(one.name),
                            one.postSimulation ? "true" : "false", std::max<std::size_t>(1, one.sets.size()),
                            extents, one.array));
   }

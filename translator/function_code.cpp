@@ -100,7 +100,7 @@ std::string realPart(const language::Model& model, const Expression& e) {
       return isWholeNumber(e) ? "" : e.text;
     case Kind::Coefficient: {
       const auto& c = numbered(model.coefficients, e.number);
-      return c.type == 'i' ? "" : named("real coefficient", c.name);
+      return c.type == DataType::Whole ? "" : named("real coefficient", c.name);
     }
     case Kind::Variable:
       return named("variable", numbered(model.variables, e.number).name);
@@ -223,7 +223,8 @@ std::string FunctionCode::element(const std::string& array, const std::vector<Ar
 std::string FunctionCode::coefficient(int number, const std::vector<Argument>& arguments) {
   const language::CoefficientDeclaration& c = numbered(model_.coefficients, number);
   const std::string array = coefficientArray(number);
-  if (c.sets.empty()) return local(c.name, c.type == 'i' ? "const int" : "const float", array + ".value()");
+  if (c.sets.empty())
+    return local(c.name, c.type == DataType::Whole ? "const int" : "const float", array + ".value()");
   return element(local(c.name, "const auto", array + ".values()"), arguments);
 }
 
@@ -311,7 +312,7 @@ std::string FunctionCode::real(const Expression& e) {
     case Kind::Number:
       return e.text + (isWholeNumber(e) ? ".0F" : "F");
     case Kind::Coefficient: {
-      const bool isWhole = numbered(model_.coefficients, e.number).type == 'i';
+      const bool isWhole = numbered(model_.coefficients, e.number).type == DataType::Whole;
       const std::string text = coefficient(e.number, e.arguments);
       return isWhole ? filled("static_cast<float>({})", text) : text;
     }

@@ -135,7 +135,7 @@ void ModelReader::coefficient() {
   std::vector<Index> indices;
   ExpressionReader(model_, scanner_, indices).quantifiers();
   CoefficientDeclaration coefficient;
-  coefficient.type = has(words, "integer") ? 'i' : 'r';
+  coefficient.type = has(words, "integer") ? DataType::Whole : DataType::Real;
   coefficient.postSimulation = inPostSimulation_ || has(words, "postsim");
   if (has(words, "parameter")) coefficient.levelsOf = 0;
   const Token name = scanner_.peek();
@@ -168,7 +168,7 @@ int ModelReader::originalLevel(const std::vector<std::string>& qualifiers,
   const int number = numberOf(model_.coefficients, word[1]);
   if (number != 0) {
     const CoefficientDeclaration& level = numbered(model_.coefficients, number);
-    if (level.type == 'r' && !level.postSimulation && level.sets == variable.sets) return number;
+    if (level.type == DataType::Real && !level.postSimulation && level.sets == variable.sets) return number;
   }
   throw Complaint{
       position,
@@ -212,7 +212,7 @@ void ModelReader::mapping() {
   const Token name = scanner_.peek();
   newName({"Mapping", 12});
   CoefficientDeclaration mapping;
-  mapping.type = 'i';
+  mapping.type = DataType::Whole;
   mapping.onto = has(words, "onto");
   mapping.postSimulation = inPostSimulation_ || has(words, "postsim");
   scanner_.expect("FROM");
@@ -412,7 +412,7 @@ void ModelReader::formula() {
                                      coefficient.name)};
   statement.postSimulation = coefficient.postSimulation;
   coefficient.initial = coefficient.initial || statement.initial;
-  if (coefficient.type == 'i') requireWhole(statement.expression, coefficient.name, position);
+  if (coefficient.type == DataType::Whole) requireWhole(statement.expression, coefficient.name, position);
   statement.zeroDivide = zeroDivide_;
   prepare(statement, position);
   valued_.insert(statement.number);
@@ -486,7 +486,7 @@ void ModelReader::update() {
   if (coefficient.updated) throw Complaint{position, filled("'{}' is updated already.", coefficient.name)};
   if (coefficient.levelsOf == 0)
     throw Complaint{position, filled("'{}' is a parameter and can't be updated.", coefficient.name)};
-  if (coefficient.type == 'i') {
+  if (coefficient.type == DataType::Whole) {
     throw Complaint{position, filled("'{}' holds whole numbers, which can't be updated.", coefficient.name)};
   }
   coefficient.updated = true;

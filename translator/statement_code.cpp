@@ -76,7 +76,7 @@ class StatementWriter {
     switch (s_.kind) {
       case Kind::Formula: {
         const auto& c = numbered(model_.coefficients, s_.number);
-        assign(c.name, coefficientArray(s_.number), c.type == 'i');
+        assign(c.name, coefficientArray(s_.number), c.type == DataType::Whole);
         call = filled("formula(pass, {}", facts(c.name));
         break;
       }

@@ -45,7 +45,7 @@ har::Reals readText(const std::string& name, const FileTexts& texts) {
   TextFile file;
   if (!file.open(name, TextFile::Mode::Read)) fail(texts.notOpened);
   TextArray array;
-  if (!failureOf([&] { array = readTextArray(file, 'r'); }).empty()) fail(texts.notRead);
+  if (!failureOf([&] { array = readTextArray(file, DataType::Real); }).empty()) fail(texts.notRead);
   return {array.sizes, std::move(array.reals)};
 }
 

@@ -39,7 +39,7 @@ har::Argument argumentOf(const Section& section, std::size_t k) {
 
 /// Whole numbers: not those that take more than two arguments.
 bool isIntegers(const ArrayToWrite& array) {
-  return array.kind == Quantity::Coefficient && rxinc1::cstp(array.number) == 'i';
+  return array.kind == Quantity::Coefficient && rxinc1::cstp(array.number) == DataType::Whole;
 }
 
 bool becomesReal(const ArrayToWrite& array) {

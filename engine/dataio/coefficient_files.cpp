@@ -13,6 +13,7 @@
 
 #include "dataio/array_output.h"
 #include "dataio/fields.h"
+#include "registry/letter_column.h"
 #include "registry/rxinc1.h"
 #include "registry/rxinc5.h"
 #include "registry/subsets.h"
@@ -52,7 +53,7 @@ std::vector<int> offsets() {
 }
 
 using Column =
-    std::variant<const Store<int>*, const Store<char>*, const Store<std::string>*, std::vector<int> (*)()>;
+    std::variant<const Store<int>*, LetterColumn, const Store<std::string>*, std::vector<int> (*)()>;
 
 struct InformationRow {
   const char* header;
@@ -128,16 +129,10 @@ int entriesOf(Length length, int last) {
 }
 
 /// The entries of a column, filled up when the registry has fewer.
-template <class To, class From>
-std::vector<To> entries(const Store<From>& column, int number) {
-  std::vector<To> result;
-  for (int i = 1; i <= number; ++i) {
-    if constexpr (std::is_same_v<From, char>) {
-      result.emplace_back(1, i <= column.size() ? column(i) : ' ');
-    } else {
-      result.push_back(i <= column.size() ? column(i) : To());
-    }
-  }
+template <class T>
+std::vector<T> entries(const Store<T>& column, int number) {
+  std::vector<T> result = column.all();
+  result.resize(static_cast<std::size_t>(number));
   return result;
 }
 
@@ -159,11 +154,13 @@ void ValuesFile::write(std::span<const InformationRow> rows) {
     if (const auto* made = std::get_if<std::vector<int> (*)()>(&row.column)) {
       out.integers(row.header, row.longName, (*made)());
     } else if (const auto* integers = std::get_if<const Store<int>*>(&row.column)) {
-      out.integers(row.header, row.longName, entries<int>(**integers, number));
-    } else if (const auto* letters = std::get_if<const Store<char>*>(&row.column)) {
-      out.texts(row.header, row.longName, entries<std::string>(**letters, number), row.width);
+      out.integers(row.header, row.longName, entries(**integers, number));
+    } else if (const auto* letters = std::get_if<LetterColumn>(&row.column)) {
+      std::vector<std::string> texts = letters->texts();
+      texts.resize(static_cast<std::size_t>(number), " ");
+      out.texts(row.header, row.longName, texts, row.width);
     } else {
-      out.texts(row.header, row.longName, entries<std::string>(*std::get<2>(row.column), number), row.width);
+      out.texts(row.header, row.longName, entries(*std::get<2>(row.column), number), row.width);
     }
   }
 }
@@ -254,7 +251,7 @@ void kgwavc() {
       continue;
     }
     har::Reals values = slc.reals(found.name);
-    const har::Reals later = rxinc1::cstp(c) == 'i' ? values : udc.reals(found.name);
+    const har::Reals later = rxinc1::cstp(c) == DataType::Whole ? values : udc.reals(found.name);
     require(values.sizes == later.sizes, "E-RDSZ() and N() differ");
     std::ranges::transform(values.values, later.values, values.values.begin(), [](float a, float b) {
       return static_cast<float>((static_cast<double>(a) + static_cast<double>(b)) * 0.5);
@@ -307,8 +304,9 @@ void kgwacv() {
 void writeReachedCoefficients(int calculation) {
   const har::Unnoticed unnoticed;
   say("\n (Writing Coefficient values to temporary UDC file.)\n");
-  const std::string name =
-      std::filesystem::path(coefficientFiles.udc).replace_extension(filled(".uc{}", calculation + 4)).string();
+  const std::string name = std::filesystem::path(coefficientFiles.udc)
+                               .replace_extension(filled(".uc{}", calculation + 4))
+                               .string();
   ValuesFile reached{har::Writer(name), rxinc1::nucs};
   writeValues(reached, false, false);
   reached.out.close();

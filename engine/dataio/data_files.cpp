@@ -94,7 +94,7 @@ TextFile& textFile(int file, int array) {
     open.text.rewind();
     open.arraysRead = 0;
   }
-  while (++open.arraysRead < array) readTextArray(open.text, ' ');
+  while (++open.arraysRead < array) readTextArray(open.text);
   return open.text;
 }
 

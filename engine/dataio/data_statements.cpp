@@ -43,7 +43,7 @@ Section sectionOf(const DataStatement& s) {
 }
 
 void put(const Section& section, const TextArray& array, const View& target) {
-  if (target.type == 'r') {
+  if (target.type == DataType::Real) {
     putInto(section, array.reals.data(), target.reals());
   } else {
     putInto(section, array.integers.data(), target.integers());
@@ -58,7 +58,7 @@ void readHeaderArray(const DataStatement& s, const Section& section, const View&
     if (pass.echo) say("  [Header \"{}\" does not exist so nothing read.]", s.header);
     return;
   }
-  if (target.type == 'r') {
+  if (target.type == DataType::Real) {
     const har::Reals found = file.reals(s.header, section.sizes);
     if (!pass.preliminary) kgcse(*header, file.path(), s.name, section);
     putInto(section, found.values.data(), target.reals());
@@ -98,7 +98,7 @@ void readText(const DataStatement& s, const Section& section, const View& target
     const std::string problem = failureOf(
         [&] { array = readTextArray(textFile(s.file, placeOnFile(s.read)), target.type, section); });
     if (!problem.empty())
-      fail(filled("E-Stop because of {} error", target.type == 'i' ? "RWI2TX" : "RWR7TX"));
+      fail(filled("E-Stop because of {} error", target.type == DataType::Whole ? "RWI2TX" : "RWR7TX"));
     put(section, array, target);
     rxinc1::rdtxor(s.read) = array.order.front();
   }
@@ -112,7 +112,7 @@ void read(const DataStatement& s, const Pass& pass) {
   } else {
     readText(s, section, target);
   }
-  if (target.type == 'r') refuseNoNumbers(s, target);
+  if (target.type == DataType::Real) refuseNoNumbers(s, target);
   alreadyRead(s.read) = true;
 }
 
@@ -206,7 +206,7 @@ void display(const DataStatement& s) {
   const int number = std::abs(s.number);
   const Quantity kind = s.number < 0 ? Quantity::Variable : kindOf(s);
   const Section section = sectionOf(kind, number, s.over, s.elements);
-  if (kind == Quantity::Coefficient && rxinc1::cstp(number) == 'i') {
+  if (kind == Quantity::Coefficient && rxinc1::cstp(number) == DataType::Whole) {
     kgdsp(kind, number, section, integerValues(number, section), s.label);
   } else {
     kgdsp(kind, number, section, kgcuvtv(kind, number, section), s.label);

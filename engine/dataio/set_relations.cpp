@@ -113,7 +113,7 @@ void kgssc(const axs::SubsetStatement& s) {
 
 View mappingValues(int mapping) {
   const View view = ssctp(mapping);
-  require(view.type == 'i', "E-A set mapping must hold whole numbers");
+  require(view.type == DataType::Whole, "E-A set mapping must hold whole numbers");
   return view;
 }
 
@@ -150,7 +150,7 @@ struct NamesRead {
 
 /// The names that a set mapping takes from a text file: "3 strings length 12 ;", and a line for each.
 Texts namesFromText(const NamesRead& s) {
-  const TextArray array = readTextArray(textFile(s.file, placeOnFile(s.read)), 'c');
+  const TextArray array = readTextArray(textFile(s.file, placeOnFile(s.read)), DataType::Text);
   if (array.sizes(2) <= 12) return array.texts;
   say("\n %% Error reading elements for set mapping '{}'.\n"
       " Found strings of length {} but expect strings of length 12 or less.",

@@ -133,7 +133,7 @@ Names kgstrnk(int set, int rankedBy, bool descending) {
           "E-Unexpected IEIN value for ranked set");
   std::vector<float> values(names.size());
   for (std::size_t i = 0; i < values.size(); ++i) {
-    values[i] = view.type == 'i' ? static_cast<float>(view.integers()[i]) : view.reals()[i];
+    values[i] = view.type == DataType::Whole ? static_cast<float>(view.integers()[i]) : view.reals()[i];
   }
   Names ranked;
   for (int place : ovqsort(values, descending)) ranked.push_back(names[static_cast<std::size_t>(place - 1)]);

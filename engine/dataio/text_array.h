@@ -11,10 +11,11 @@
 #include <vector>
 
 #include "dataio/section.h"
+#include "registry/letters.h"
 #include "support/text_file.h"
 
 struct TextArray {
-  char type = 'r';  ///< 'r' reals, 'i' whole numbers, 'c' texts
+  DataType type = DataType::Real;
   int rank = 0;
   Extents sizes;              ///< texts: how many, and their length
   std::string order = "row";  ///< in which the values stand on the file: row, col or sso (spreadsheet)
@@ -24,18 +25,18 @@ struct TextArray {
   std::vector<std::string> texts;
 };
 
-/// Reads how much data the next array holds. Nothing when the file ends before. A type other than ' ' is
-/// required.
-std::optional<TextArray> txhmdf(TextFile& file, char type = ' ');
+/// Reads how much data the next array holds. Nothing when the file ends before. Another type than the
+/// wanted one is refused.
+std::optional<TextArray> txhmdf(TextFile& file, std::optional<DataType> wanted = {});
 
 /// Reads the next array of a text file with its values. Fails, and tells why, when it isn't there, is of
 /// another type or malformed.
-TextArray readTextArray(TextFile& file, char type);
+TextArray readTextArray(TextFile& file, std::optional<DataType> wanted = {});
 /// The same where the sizes are known. Sizes of 1 may be left out on the file.
-TextArray readTextArray(TextFile& file, char type, const Section& expected);
+TextArray readTextArray(TextFile& file, DataType type, const Section& expected);
 
 /// Asks the user for the values of an array, row by row or column by column.
-TextArray askForArray(char type, const Section& expected);
+TextArray askForArray(DataType type, const Section& expected);
 
 /// Where arrays are listed: a text file, or the terminal and the LOG file.
 class TextOutput {

@@ -17,13 +17,13 @@ namespace {
 
 constexpr std::size_t longestLine = 500, longestShown = 512;
 
-std::string_view typeName(char type) {
-  return type == 'r' ? "real" : type == 'i' ? "integer" : "character";
+std::string_view typeName(DataType type) {
+  return type == DataType::Real ? "real" : type == DataType::Whole ? "integer" : "character";
 }
 
 class HeadingParser {
  public:
-  HeadingParser(TextFile& file, char wanted) : file_(file), wanted_(wanted) {}
+  HeadingParser(TextFile& file, std::optional<DataType> wanted) : file_(file), wanted_(wanted) {}
 
   std::optional<TextArray> parse() {
     while (true) {
@@ -45,7 +45,7 @@ class HeadingParser {
       takeTexts();
     } else if (sameName(word, "real") || sameName(word, "integer")) {
       if (typeGiven_) refuse("type was specified twice");
-      setType(sameName(word, "real") ? 'r' : 'i');
+      setType(sameName(word, "real") ? DataType::Real : DataType::Whole);
     } else if (const std::string_view order = orderOf(word); !order.empty()) {
       if (orderGiven_) refuse("order found specified twice");
       array_.order = order;
@@ -78,7 +78,7 @@ class HeadingParser {
 
   void takeTexts() {
     if (typeGiven_) refuse("Type already specified in character case");
-    setType('c');
+    setType(DataType::Text);
     if (array_.rank == 0) refuse("no sizes were specified");
     if (array_.rank > 1) refuse("more than one size was given before the word 'strings'");
     if (!sameName(nextWord(), "length")) refuse("expecting 'length'");
@@ -100,18 +100,19 @@ class HeadingParser {
     at_ = close + 1;
   }
 
-  void setType(char type) {
+  void setType(DataType type) {
     typeGiven_ = true;
     array_.type = type;
-    if (wanted_ == ' ' || wanted_ == type) return;
-    say("\nExpected {} data but found {} data on the file.", typeName(wanted_), typeName(type));
+    if (!wanted_ || wanted_ == type) return;
+    say("\nExpected {} data but found {} data on the file.", typeName(*wanted_), typeName(type));
     refuseLine();
   }
 
   void complete() {
-    if (!typeGiven_) setType('r');
+    if (!typeGiven_) setType(DataType::Real);
     if (array_.rank == 0) refuse("no sizes were specified");
-    if (array_.type == 'i' && array_.rank > 2) refuse("more than 2 sizes were specified for integer data");
+    if (array_.type == DataType::Whole && array_.rank > 2)
+      refuse("more than 2 sizes were specified for integer data");
   }
 
   /// A text in double quotes, all on one line.
@@ -165,7 +166,7 @@ class HeadingParser {
   }
 
   [[noreturn]] void refuse(const std::string& message) {
-    const bool isText = wanted_ == 'c' || (typeGiven_ && array_.type == 'c');
+    const bool isText = wanted_ == DataType::Text || (typeGiven_ && array_.type == DataType::Text);
     if (!isText) {
       say(" For real or integer data, the expected format is\n"
           "   <sizes>  <type>  <order>  <header>  <longname> ; \n"
@@ -173,7 +174,7 @@ class HeadingParser {
       say("        <type> is either 'real' or 'integer', and\n"
           "        <order> is either 'row_order', 'col_order' or 'spreadsheet'.");
     }
-    if (isText || (wanted_ == ' ' && !typeGiven_)) {
+    if (isText || (!wanted_ && !typeGiven_)) {
       say(" For character string data, the expected format is\n"
           "   <n1>  strings length <n2>  <header> <longname> ; \n"
           "      where <n1> and <n2> are positive integers specifying respectively");
@@ -195,7 +196,7 @@ class HeadingParser {
   }
 
   TextFile& file_;
-  char wanted_;
+  std::optional<DataType> wanted_;
   TextArray array_;
   std::string line_;
   std::size_t at_ = 0, wordStart_ = 0;
@@ -204,7 +205,7 @@ class HeadingParser {
 
 }  // namespace
 
-std::optional<TextArray> txhmdf(TextFile& file, char type) {
+std::optional<TextArray> txhmdf(TextFile& file, std::optional<DataType> wanted) {
   Routine here{"TXHMDF"};
-  return HeadingParser(file, type).parse();
+  return HeadingParser(file, wanted).parse();
 }

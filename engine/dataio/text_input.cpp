@@ -147,12 +147,12 @@ void checkTotal(const Extents& sizes) {
 }
 
 void readValues(const LineSource& source, TextArray& array, const std::vector<int>& sizes) {
-  if (array.type == 'r') array.reals = valuesFrom<float>(source, sizes, array.order);
-  if (array.type == 'i') array.integers = valuesFrom<int>(source, sizes, array.order);
+  if (array.type == DataType::Real) array.reals = valuesFrom<float>(source, sizes, array.order);
+  if (array.type == DataType::Whole) array.integers = valuesFrom<int>(source, sizes, array.order);
 }
 
-TextArray headingOf(TextFile& file, char type) {
-  std::optional<TextArray> array = txhmdf(file, type);
+TextArray headingOf(TextFile& file, std::optional<DataType> wanted) {
+  std::optional<TextArray> array = txhmdf(file, wanted);
   if (!array) {
     say("\n There is no \"how much data\" information on the file.\n (The file is {}.)",
         file.name().string());
@@ -163,11 +163,11 @@ TextArray headingOf(TextFile& file, char type) {
 
 }  // namespace
 
-TextArray readTextArray(TextFile& file, char type) {
+TextArray readTextArray(TextFile& file, std::optional<DataType> wanted) {
   Routine here{"RWR7TX"};
-  TextArray array = headingOf(file, type);
+  TextArray array = headingOf(file, wanted);
   checkTotal(array.sizes);
-  if (array.type == 'c') {
+  if (array.type == DataType::Text) {
     readTexts(file, array);
   } else {
     readValues(linesOf(file), array, sizesThatCount(array.sizes));
@@ -175,7 +175,7 @@ TextArray readTextArray(TextFile& file, char type) {
   return array;
 }
 
-TextArray readTextArray(TextFile& file, char type, const Section& expected) {
+TextArray readTextArray(TextFile& file, DataType type, const Section& expected) {
   Routine here{"RWR7TX"};
   TextArray array = headingOf(file, type);
   const std::vector<int> sizes = sizesThatCount(expected.sizes), found = sizesThatCount(array.sizes);
@@ -187,12 +187,12 @@ TextArray readTextArray(TextFile& file, char type, const Section& expected) {
   }
   readValues(linesOf(file), array, sizes);
   if (settings.echoArrays) {
-    say("(Read {} array, size {}.)", array.type == 'i' ? "integer" : "real", ovcxsz(expected));
+    say("(Read {} array, size {}.)", array.type == DataType::Whole ? "integer" : "real", ovcxsz(expected));
   }
   return array;
 }
 
-TextArray askForArray(char type, const Section& expected) {
+TextArray askForArray(DataType type, const Section& expected) {
   Routine here{"RWR7TX"};
   const std::vector<int> sizes = sizesThatCount(expected.sizes);
   say(" Expecting input of an array of size {}", product(sizes));

@@ -25,7 +25,8 @@ View viewOf(Quantity kind, int number, ValueKind which) {
   }
   require(number >= 1 && number <= rxinc1::numcs, "E - csno out of range");
   if (which == ValueKind::Current) return ssctp(number);
-  if (rxinc1::csiufm(number) != 'y' || rxinc1::cstp(number) != 'r' || rxinc1::cspostsim(number) == 'y') {
+  if (rxinc1::csiufm(number) != 'y' || rxinc1::cstp(number) != DataType::Real ||
+      rxinc1::cspostsim(number) == 'y') {
     say("Coefficient is \"{}\" - not updated", rxinc1::csnam(number));
     failInternally("E-Invalid CSNO");
   }
@@ -44,7 +45,7 @@ std::vector<float> kgcuvtv(Quantity kind, int number, const Section& section, Va
   if (section.count() == 0) return {};
   require(view.values != nullptr, "E-Values not in memory");
   require(view.count() == section.full.product(), "E-Values of another size");
-  if (view.type == 'r') return valuesIn(section, view.reals());
+  if (view.type == DataType::Real) return valuesIn(section, view.reals());
   const std::vector<int> whole = valuesIn(section, view.integers());
   return {whole.begin(), whole.end()};
 }
@@ -57,7 +58,7 @@ std::vector<int> integerValues(int coefficient, const Section& section) {
   Routine here{"KGCUVTV"};
   const View view = viewOf(Quantity::Coefficient, coefficient, ValueKind::Current);
   if (section.count() == 0) return {};
-  require(view.values != nullptr && view.type == 'i', "E-Values not in memory");
+  require(view.values != nullptr && view.type == DataType::Whole, "E-Values not in memory");
   require(view.count() == section.full.product(), "E-Values of another size");
   return valuesIn(section, view.integers());
 }
@@ -65,7 +66,7 @@ std::vector<int> integerValues(int coefficient, const Section& section) {
 void kg1datcv(Quantity kind, int number, std::span<const float> values) {
   Routine here{"KG1DATCV"};
   const View view = kind == Quantity::Coefficient ? ssctp(number) : ssvtp(number);
-  require(view.type == 'r' && static_cast<std::int64_t>(values.size()) >= view.count(),
+  require(view.type == DataType::Real && static_cast<std::int64_t>(values.size()) >= view.count(),
           "E-Not enough values in InRealArray");
   std::copy_n(values.begin(), view.count(), view.reals());
 }

@@ -127,7 +127,7 @@ void readValues(har::Reader& file) {
       }
       std::ranges::copy(values, to);
     };
-    if (view.type == 'r') {
+    if (view.type == DataType::Real) {
       put(file.reals(header->name).values, view.reals());
     } else if (header->type == har::Type::Integers) {
       put(file.integers(header->name).values, view.integers());

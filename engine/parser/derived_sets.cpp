@@ -241,7 +241,7 @@ void StatementReader::rankedSet(SetDeclaration& set) {
     note(name.position,
          filled(" This coefficient \"{}\" is a Postsim one, so is only allowed in Postsim statements.",
                 name.text));
-  } else if (numbered(model_.coefficients, coefficient).type != 'r') {
+  } else if (numbered(model_.coefficients, coefficient).type != DataType::Real) {
     note(name.position,
          filled(" This Coefficient \"{}\" is not a REAL Coefficient so is not allowed here.", name.text));
   }

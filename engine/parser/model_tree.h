@@ -166,7 +166,7 @@ struct FileDeclaration {
 struct CoefficientDeclaration {
   int number = 0;
   std::string name, label;
-  char type = 'r';
+  DataType type = DataType::Real;
   std::vector<int> sets;
   bool postSimulation = false;
   bool condensation = false;     ///< introduced when variables were substituted out

@@ -92,7 +92,7 @@ void StatementReader::quantity(Statement& statement) {
     outputArguments(statement, &numbered(model_.coefficients, statement.number).sets);
     const bool isPart = !statement.quantifiers.empty() || !statement.target.empty();
     const CoefficientDeclaration& coefficient = numbered(model_.coefficients, statement.number);
-    const bool isLarge = coefficient.type == 'i' && coefficient.sets.size() > 2;
+    const bool isLarge = coefficient.type == DataType::Whole && coefficient.sets.size() > 2;
     if (statement.kind == Kind::Read && isLarge) {
       note(name.position, " Integer coefficients of dimension 3 or more can't be read.");
     } else if (statement.kind == Kind::Write && isPart && isLarge) {

@@ -49,7 +49,7 @@ char namesFrom(const SetDeclaration& set) {
 
 void describeCoefficient(axs::DataStatement& record, const CoefficientDeclaration& coefficient) {
   record.sets = coefficient.sets;
-  record.type = coefficient.type;
+  record.type = letterOf(coefficient.type);
   record.name = coefficient.name;
   record.updated = yes(coefficient.updated);
   record.label = coefficient.label;

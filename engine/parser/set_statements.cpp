@@ -193,7 +193,7 @@ int StatementReader::parameter(const Token& name) {
     note(name.position,
          filled(" This coefficient \"{}\" is a Postsim one, so is\n  only allowed in Postsim statements.",
                 coefficient.name));
-  } else if (coefficient.type != 'i') {
+  } else if (coefficient.type != DataType::Whole) {
     note(name.position, " This is not an integer coefficient.");
   } else if (!coefficient.sets.empty()) {
     note(name.position, " Set size coefficients must have no arguments.");

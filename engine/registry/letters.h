@@ -13,6 +13,9 @@ enum class EquationStatus : char { System = 'c', Backsolving = 'b', Eliminated =
 /// that the latest counts.
 enum class Measure : char { Percent = 'p', Change = 'c', Latest = 'n' };
 
+/// What the elements of an array are. Coefficients are never texts.
+enum class DataType : char { Real = 'r', Whole = 'i', Text = 'c' };
+
 /// Of the model's data files; the third is text for another modelling system.
 enum class FileForm : char { HeaderArray = 'h', Text = 't', OtherSystem = 'g' };
 
@@ -25,6 +28,8 @@ template <>
 inline constexpr std::string_view lettersOf<EquationStatus> = "cbe";
 template <>
 inline constexpr std::string_view lettersOf<Measure> = "pcn";
+template <>
+inline constexpr std::string_view lettersOf<DataType> = "ri";
 template <>
 inline constexpr std::string_view lettersOf<FileForm> = "htg";
 

@@ -17,7 +17,7 @@ inline Store<int> csnind;             ///< number of arguments, 0 to 7
 inline Store<int> csstnp;             ///< where the argument sets begin in csstn
 inline int ncsstn = 0;
 inline Store<int> csstn;              ///< sets of all arguments of all coefficients, end to end
-inline Store<char> cstp;              ///< 'r' real, 'i' integer
+inline Store<DataType> cstp;
 inline Store<char> csiufm;            ///< 'y' when an update changes it
 inline Store<char> cscalc;            ///< 'y' when its values are worked out in this run
 inline Store<char> csas;              ///< 'a' all of it gets values, 's' some, 'n' none

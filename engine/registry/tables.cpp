@@ -4,11 +4,10 @@
 #include "registry/tables.h"
 
 #include <algorithm>
-#include <functional>
 #include <variant>
 
 #include "registry/kgbas1.h"
-#include "registry/letters.h"
+#include "registry/letter_column.h"
 #include "registry/rxcomp.h"
 #include "registry/rxinc1.h"
 #include "registry/rxinc5.h"
@@ -22,25 +21,7 @@ struct Always {
   std::string_view value;
 };
 
-/// A column of single letters, which the registry holds as an enumeration or as they are.
-struct Letters {
-  template <class T>
-  Letters(Store<T>* values)
-      : all([values] {
-          std::string letters;
-          for (const T value : *values) letters += letterOf(value);
-          return letters;
-        }),
-        add([values](char letter) { values->push_back(static_cast<T>(letter)); }),
-        clear([values] { values->clear(); }),
-        knows(isLetterOf<T>) {}
-  std::function<std::string()> all;
-  std::function<void(char)> add;
-  std::function<void()> clear;
-  bool (*knows)(char);
-};
-
-using Target = std::variant<Store<int>*, Letters, Store<std::string>*, Store<Extents>*, int*, Always>;
+using Target = std::variant<Store<int>*, LetterColumn, Store<std::string>*, Store<Extents>*, int*, Always>;
 
 struct Column {
   std::string_view header;
@@ -210,11 +191,7 @@ void writeColumn(har::Writer& file, const Column& column) {
   std::visit(
       Either{[&](Store<int>* values) { numbers(values->all()); }, [&](int* value) { numbers({*value}); },
              [&](Store<std::string>* values) { texts(values->all()); },
-             [&](const Letters& letters) {
-               std::vector<std::string> values;
-               for (const char letter : letters.all()) values.emplace_back(1, letter);
-               texts(values);
-             },
+             [&](const LetterColumn& letters) { texts(letters.texts()); },
              [&](Store<Extents>* values) {
                std::vector<int> all;
                for (int k = 1; k <= 7; ++k) {
@@ -256,7 +233,7 @@ void readColumn(har::Reader& file, const Column& column) {
   std::visit(Either{[&](Store<int>* values) { values->all() = numbers(); },
                     [&](int* value) { *value = numbers().front(); },
                     [&](Store<std::string>* values) { values->all() = texts(); },
-                    [&](const Letters& letters) {
+                    [&](const LetterColumn& letters) {
                       letters.clear();
                       for (const std::string& text : texts()) {
                         const char letter = text.empty() ? ' ' : text[0];

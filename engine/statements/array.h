@@ -2,24 +2,27 @@
 // Values of the model's coefficients and variables. Generated code knows each array's type and rank and uses
 // Array and Values; everything that reaches values by number uses View.
 
+#include <algorithm>
 #include <array>
 #include <cassert>
+#include <cmath>
 #include <cstdint>
 #include <type_traits>
 #include <vector>
 
+#include "registry/letters.h"
 #include "support/allocation.h"
 #include "support/store.h"
 
 /// Any coefficient or variable, reached by its number: type, rank, extents and where the values lie. Good
 /// until the next allocation.
 struct View {
-  char type = ' ';  ///< 'r' real, 'i' integer, ' ' no array
-  int rank = 0;
+  DataType type = DataType::Real;
+  int rank = 0;  ///< 0: no array
   Extents sizes;
   void* values = nullptr;
 
-  explicit operator bool() const { return type != ' '; }
+  explicit operator bool() const { return rank > 0; }
   std::int64_t count() const { return sizes.product(); }
   float* reals() const { return static_cast<float*>(values); }
   int* integers() const { return static_cast<int*>(values); }
@@ -70,7 +73,7 @@ class Array final : public Storage {
   constexpr Array() = default;
 
   void allocate(const Extents& sizes, float fill) override {
-    allocation::assign(values_, sizes.product(), static_cast<T>(fill));
+    allocation::assign(values_, sizes.product(), asValue(fill));
     sizes_ = sizes;
     allocated_ = true;
   }
@@ -80,7 +83,7 @@ class Array final : public Storage {
   }
   View view() override {
     if (!allocated_) return {};
-    return {std::is_same_v<T, float> ? 'r' : 'i', Rank, sizes_, values_.data()};
+    return {std::is_same_v<T, float> ? DataType::Real : DataType::Whole, Rank, sizes_, values_.data()};
   }
 
   /// The values for the loops of a statement. A statement that runs before its arrays are there is a fault of
@@ -98,6 +101,14 @@ class Array final : public Storage {
   }
 
  private:
+  static T asValue(float fill) {
+    if constexpr (std::is_same_v<T, int>) {
+      constexpr float most = 2147483520.0F;  // the largest real that is a whole number of 32 bits
+      fill = std::isnan(fill) ? 0 : std::clamp(fill, -most, most);
+    }
+    return static_cast<T>(fill);
+  }
+
   std::vector<T> values_;
   Extents sizes_;
   bool allocated_ = false;

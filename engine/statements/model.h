@@ -23,7 +23,6 @@ struct Extent {
 struct StorageRow {
   int number;
   const char* name;
-  char type;  ///< 'r' or 'i'
   bool postSimulation;
   int rank;  ///< at least 1
   Extent extents[7];

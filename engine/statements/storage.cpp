@@ -5,7 +5,6 @@
 #include "statements/storage.h"
 
 #include <algorithm>
-#include <cmath>
 #include <limits>
 
 #include "registry/components.h"
@@ -72,12 +71,7 @@ void ssal1c(int c) {
   const StorageRow* row = find(model().coefficients, c);
   require(row != nullptr, "E-Unexpected CSNO");
   require(!row->array.view(), "E-Coefficient has its array already");
-  float fill = kgincf::initialvalue;
-  if (row->type == 'i') {
-    constexpr float most = 2147483520.0f;  // the largest real that is a whole number of 32 bits
-    fill = std::isnan(fill) ? 0 : std::clamp(fill, -most, most);
-  }
-  row->array.allocate(sizesNow(*row), fill);
+  row->array.allocate(sizesNow(*row), kgincf::initialvalue);
 }
 
 void ssalac() {
