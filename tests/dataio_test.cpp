@@ -314,7 +314,7 @@ class StatementTest : public DataTest {
   }
   static axs::DataStatement writing(int number, int file, const std::string& header) {
     axs::DataStatement s = reading(number, file, header);
-    s.kind = "wr";
+    s.kind = StatementKind::Write;
     s.item = 2;
     rxinc5::doig(2) = 'y';
     return s;
@@ -364,9 +364,9 @@ TEST_F(StatementTest, UpdatedValuesStayInMemory) {
 TEST(DataStatements, RunOnThePassesThatWantThem) {
   axs::DataStatement read, reportRead, write, toTerminal, display;
   reportRead.preread = 'n';
-  write.kind = toTerminal.kind = "wr";
+  write.kind = toTerminal.kind = StatementKind::Write;
   toTerminal.file = -1;
-  display.kind = "ds";
+  display.kind = StatementKind::Display;
   const axs::DataStatement* const statements[] = {&read, &reportRead, &write, &toTerminal, &display};
   const std::pair<Pass, std::string> passes[] = {
       {{.preliminary = true}, "r--t-"}, {{.first = true}, "r-wtd"},       {{}, "---td"},
@@ -491,7 +491,7 @@ TEST_F(StatementTest, OutputTakesTheFormOfItsFile) {
                      part = writing(make, newPlain, "");
   set.type = 's';
   set.number = -tradeable;
-  mapping.kind = "wm";
+  mapping.kind = StatementKind::MappingWrite;
   part.elements = {0, 1};
   part.order = "sse";
   rxinc5::flfm(newPlain) = FileForm::OtherSystem;
@@ -608,8 +608,8 @@ class ShopTest : public testing::Test {
     for (const bool preliminary : {true, false}) {
       const Pass pass{.preliminary = preliminary, .first = !preliminary};
       for (int item = 1; item <= rxinc5::numig; ++item) {
-        if (rxinc5::igtp(item) == "st") kgst(pass, item);
-        if (rxinc5::igtp(item) == "rd") kgscrs(pass, item);
+        if (rxinc5::igtp(item) == StatementKind::Set) kgst(pass, item);
+        if (rxinc5::igtp(item) == StatementKind::Read) kgscrs(pass, item);
         if (preliminary && item == 2) ssalac();
       }
       kgcdf();

@@ -120,14 +120,16 @@ std::string describedStatement(int item) {
 
 // Messages name a statement by its file and line.
 TEST_F(WholeModel, KnowsWhereItsStatementsStand) {
-  const std::map<std::string, std::string> words = {
-      {"st", "Set"},    {"ss", "Set|Subset"}, {"rd", "Read"},
-      {"wr", "Write"},  {"ds", "Display"},    {"fm", "Formula|Condensed|Assertion|Set"},
-      {"ud", "Update"}, {"zd", "Zerodivide"}, {"", "Backsolve"}};
+  using enum StatementKind;
+  const std::map<StatementKind, std::string> words = {
+      {Set, "Set"},       {Subset, "Set|Subset"},     {Read, "Read"},
+      {Write, "Write"},   {Display, "Display"},       {Formula, "Formula|Condensed|Assertion|Set"},
+      {Update, "Update"}, {ZeroDivide, "Zerodivide"}, {None, "Backsolve"}};
   for (int item = 1, first = 1; item <= rxinc5::numig; first += rxinc5::ncsrig(item++)) {
-    const std::string text = upperCase(describedStatement(item)), kind = rxinc5::igtp(item);
+    const std::string text = upperCase(describedStatement(item));
+    const StatementKind kind = rxinc5::igtp(item);
     EXPECT_THAT(text, testing::MatchesRegex("(" + upperCase(words.at(kind)) + ")[^;]*")) << item;
-    const int made = kind == "fm" || kind == "rd" ? rxinc5::csrig(first) : 0;
+    const int made = kind == Formula || kind == Read ? rxinc5::csrig(first) : 0;
     EXPECT_THAT(text, testing::HasSubstr(made > 0 ? upperCase(rxinc1::csnam(made)) : "")) << item;
   }
 }
@@ -154,11 +156,13 @@ TEST_F(WholeModel, ShowsTheOperandsOfEachDivision) {
       EXPECT_THAT(shown, testing::HasSubstr(numbered(tree.coefficients, part.number).name));
     });
   };
-  const std::pair<const char*, const std::vector<language::Statement>*> stages[] = {
-      {"fm", &tree.formulas}, {"bs", &tree.backsolves}, {"ud", &tree.updates}};
-  for (const auto& [type, statements] : stages) {
+  const std::pair<StatementKind, const std::vector<language::Statement>*> stages[] = {
+      {StatementKind::Formula, &tree.formulas},
+      {StatementKind::Backsolve, &tree.backsolves},
+      {StatementKind::Update, &tree.updates}};
+  for (const auto& [kind, statements] : stages) {
     for (const language::Statement& s : *statements) {
-      aritherror::currentigtp = type;
+      aritherror::currentigtp = kind;
       aritherror::currentigno = s.item;
       visitParts(s.expression, check);
     }

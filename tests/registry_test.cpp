@@ -240,7 +240,9 @@ TEST_F(AuxiliaryFiles, GiveTheProgramTheSameRegistry) {
   EXPECT_THAT(rxinc1::rdhd.all(), ElementsAre("MAKE", "CMAP"));
   EXPECT_EQ(rxinc1::rdarg(1), (Extents{{1, 2, 0, 0, 0, 0, 0}}));
 
-  EXPECT_THAT(rxinc5::igtp.all(), ElementsAre("st", "st", "st", "ss", "rd", "rd", "fm", "ds", "", "ud"));
+  using enum StatementKind;
+  EXPECT_THAT(rxinc5::igtp.all(),
+              ElementsAre(Set, Set, Set, Subset, Read, Read, Formula, Display, None, Update));
   EXPECT_THAT(rxinc5::ncsrig.all(), ElementsAre(0, 0, 0, 0, 1, 1, 2, 1, 0, 0));
   EXPECT_THAT(rxinc5::csrig.all(), ElementsAre(1, 3, 2, 1, 2));
   EXPECT_THAT(rxinc3::stel.all(), ElementsAre("food", "tools", "food"));

@@ -187,7 +187,7 @@ TEST(CommandFile, NamesFilesAfterItself) {
 /// A model of a few statements; coefficients are numbered A = 1, B = 2 ...
 struct SmallModel {
   struct Item {
-    std::string kind;
+    StatementKind kind;
     std::vector<int> list;
     char report = 'n';
   };
@@ -200,8 +200,8 @@ struct SmallModel {
     rxinc1::csmptp.assign(9, "");
     for (const auto& [kind, list, report] : items) {
       igtp.push_back(kind);
-      igtbn.push_back(kind == "wr" ? ++numwr : 1);
-      if (kind == "wr") wrvltp.push_back('c');
+      igtbn.push_back(kind == StatementKind::Write ? ++numwr : 1);
+      if (kind == StatementKind::Write) wrvltp.push_back('c');
       igpostsim.push_back(report);
       ncsrig.push_back(static_cast<int>(list.size()));
       for (const int c : list) csrig.push_back(c);
@@ -223,17 +223,17 @@ struct SmallModel {
 
 TEST(PassPlan, RunsOnlyWhatThePassNeeds) {
   enum { A = 1, B, C, D, E, F };
-  const SmallModel model({{"rd", {A}},
-                          {"fm", {B, A}},
-                          {"fm", {C, B}},  // an equation uses C
-                          {"fm", {D, A}},  // only displayed
-                          {"ds", {D}},
-                          {"fm", {-1, B}},    // chooses the elements of a set
-                          {"fm", {-100, C}},  // asserts
-                          {"wr", {B}},
-                          {"fm", {E, C}, 'y'},  // a report
-                          {"ds", {E}, 'y'},
-                          {"rd", {F}}});  // nobody uses F
+  const SmallModel model({{StatementKind::Read, {A}},
+                          {StatementKind::Formula, {B, A}},
+                          {StatementKind::Formula, {C, B}},  // an equation uses C
+                          {StatementKind::Formula, {D, A}},  // only displayed
+                          {StatementKind::Display, {D}},
+                          {StatementKind::Formula, {-1, B}},    // chooses the elements of a set
+                          {StatementKind::Formula, {-100, C}},  // asserts
+                          {StatementKind::Write, {B}},
+                          {StatementKind::Formula, {E, C}, 'y'},  // a report
+                          {StatementKind::Display, {E}, 'y'},
+                          {StatementKind::Read, {F}}});  // nobody uses F
   rxinc1::numvc = 1;
   rxinc1::vclev.assign(1, 0);
   rxinc1::smnd.assign(1, 'y');

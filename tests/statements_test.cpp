@@ -46,7 +46,8 @@ class TinyModel : public ModelRun {
   static char& flagOf(int coefficient) {
     int next = 1;
     for (int item = 1;; next += rxinc5::ncsrig(item++)) {
-      if (rxinc5::igtp(item) == "fm" && rxinc5::csrig(next) == coefficient) return rxinc5::doig(item);
+      if (rxinc5::igtp(item) == StatementKind::Formula && rxinc5::csrig(next) == coefficient)
+        return rxinc5::doig(item);
     }
   }
 };

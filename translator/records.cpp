@@ -20,7 +20,7 @@ namespace {
 /// Number of the read that has this item number, or else of the first that fills a coefficient; 0 when there
 /// is none.
 int readOf(const language::Model& model, int item, int coefficient) {
-  if (item > 0 && rxinc5::igtp(item) == "rd") return rxinc5::igtbn(item);
+  if (item > 0 && rxinc5::igtp(item) == StatementKind::Read) return rxinc5::igtbn(item);
   const auto read = std::ranges::find_if(model.formulas, [&](const Statement& s) {
     return (s.kind == Kind::Read || s.kind == Kind::MappingRead) && s.number == coefficient;
   });

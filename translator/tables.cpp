@@ -169,35 +169,6 @@ void fillEquations(const language::Model& model) {
   numceq = static_cast<int>(std::ranges::count(eqstat, EquationStatus::System));
 }
 
-/// The letters by which the statement list tells the kinds apart.
-std::string_view kindLetters(Kind kind) {
-  switch (kind) {
-    case Kind::Set:
-      return "st";
-    case Kind::Subset:
-      return "ss";
-    case Kind::Read:
-    case Kind::MappingRead:
-      return "rd";
-    case Kind::Write:
-      return "wr";
-    case Kind::Display:
-      return "ds";
-    case Kind::ZeroDivide:
-      return "zd";
-    case Kind::Transfer:
-      return "tr";
-    case Kind::Formula:
-    case Kind::Assertion:
-    case Kind::SetFormula:
-      return "fm";
-    case Kind::Update:
-      return "ud";
-    default:
-      return "";
-  }
-}
-
 /// What a statement makes and uses, as the choice of the statements of a pass wants it.
 std::vector<int> usedBy(const language::Model& model, const Statement& statement) {
   switch (statement.kind) {
@@ -253,26 +224,24 @@ void fillStatements(const language::Model& model) {
   size(numig, igtp, iglno, igfile, igtbn, ncsrig);
   igpostsim.assign(numig, 'n');
   csrig.clear();
-  std::map<std::string_view, int> numbers;  // of the statements of each kind so far
+  std::map<StatementKind, int> numbers;  // of the statements of each kind so far
   for (int item = 1; item <= numig; ++item) {
     const Statement* statement = byItem[static_cast<std::size_t>(item)];
     if (!statement) continue;
-    const std::string_view letters = kindLetters(statement->kind);
-    igtp(item) = letters;
+    const StatementKind kind = language::kindOf(*statement);
+    igtp(item) = kind;
     igpostsim(item) = yes(statement->postSimulation);
     iglno(item) = statement->source.line;
     igfile(item) = descriptionFile(statement->source.file);
-    if (!letters.empty()) igtbn(item) = ++numbers[letters];
+    if (kind != StatementKind::None) igtbn(item) = ++numbers[kind];
     const std::vector<int> used = usedBy(model, *statement);
     ncsrig(item) = static_cast<int>(used.size());
     append(csrig, used);
   }
   dcsrig = csrig.size();
-  const auto count = [](std::string_view letters) {
-    return static_cast<int>(std::ranges::count(igtp, letters));
-  };
-  numfm = count("fm");
-  numds = count("ds");
+  const auto count = [](StatementKind kind) { return static_cast<int>(std::ranges::count(igtp, kind)); };
+  numfm = count(StatementKind::Formula);
+  numds = count(StatementKind::Display);
   numas = static_cast<int>(std::ranges::count(model.formulas, Kind::Assertion, &Statement::kind));
   numin = static_cast<int>(model.indexNames.size());
   innam.all() = model.indexNames;

@@ -59,7 +59,7 @@ void tellDoubleHeaders(const har::Reader& file) {
 /// adds theirs.
 bool isWrittenLater(int file) {
   for (int item = 1; item <= rxinc5::numig; ++item) {
-    if (rxinc5::igtp(item) != "wr") continue;
+    if (rxinc5::igtp(item) != StatementKind::Write) continue;
     const int w = rxinc5::igtbn(item);
     if (rxinc5::wrfln(w) != file) continue;
     if (rxinc5::igpostsim(item) == 'y' || rxinc5::wrhd(w) == rxinc5::allSets) return true;

@@ -138,7 +138,7 @@ std::string longNameRead(const DataStatement& s) {
   }
   int r = 0;
   for (int item = 1; item < std::min(s.item, rxinc5::numig + 1); ++item) {
-    if (rxinc5::igtp(item) != "rd") continue;
+    if (rxinc5::igtp(item) != StatementKind::Read) continue;
     ++r;
     if (rxinc1::rdcsn(r) == s.number && rxinc1::rdarg(r) == arguments && rxinc1::rdinit(r) == 'y' &&
         rxinc1::rdfln(r) > 0 && rxinc5::flfm(rxinc1::rdfln(r)) == FileForm::HeaderArray &&
@@ -151,7 +151,7 @@ std::string longNameRead(const DataStatement& s) {
 
 std::string longNameOf(const DataStatement& s, const Section& section) {
   if (s.longNameBlank || !trimmed(s.longName).empty()) return s.longName;
-  if (s.kind == "wm") return mappingLongName(s.mappingName, s.domain, s.codomain);
+  if (s.kind == StatementKind::MappingWrite) return mappingLongName(s.mappingName, s.domain, s.codomain);
   if (!s.ofVariable) {
     if (std::string found = longNameRead(s); !found.empty()) return found;
   }
@@ -184,7 +184,7 @@ void write(const DataStatement& s) {
   const Section section = sectionOf(s);
   ArrayToWrite array{
       .kind = kindOf(s), .number = s.number, .section = section, .header = s.header, .label = s.label};
-  array.asNames = s.kind == "wm" && s.mappingForm == 'c';
+  array.asNames = s.kind == StatementKind::MappingWrite && s.mappingForm == 'c';
   if (s.fileForm == FileForm::HeaderArray) {
     array.longName = longNameOf(s, section);
     writeArray(newHeaderArrayFile(s.file), array);
@@ -214,9 +214,9 @@ void display(const DataStatement& s) {
 }
 
 void tell(const DataStatement& s) {
-  if (s.kind == "rd") say("Reading '{}'", s.name);
-  if (s.kind == "ds") say("Displaying '{}'", s.name);
-  if (s.kind != "wr" && s.kind != "wm") return;
+  if (s.kind == StatementKind::Read) say("Reading '{}'", s.name);
+  if (s.kind == StatementKind::Display) say("Displaying '{}'", s.name);
+  if (!s.isWrite()) return;
   if (s.type == 's') say("Writing elements of set '{}'", s.name);
   if (s.type != 's' && s.type != 'S') say("Writing '{}'", s.name);
 }
@@ -229,15 +229,15 @@ int placeOnFile(int read) {
 }
 
 bool isDue(const DataStatement& s, char flag, const Pass& pass, bool wasRead) {
-  const bool isFile = s.kind == "ds" || s.file != terminal;
-  if (s.kind == "rd") {
+  const bool isFile = s.kind == StatementKind::Display || s.file != terminal;
+  if (s.kind == StatementKind::Read) {
     if (flag == 'n' || (s.preread == 'n' && pass.postSimulation < 2)) return false;
     return pass.preliminary || pass.first || pass.postSimulation > 1 || !wasRead;
   }
   if (s.type != 'S' && flag != 'y') return false;
   if (pass.postSimulation == 1) return false;
   if (pass.preliminary || pass.postSimulation == 2) return !isFile;
-  return s.kind == "ds" || !isFile || pass.first || pass.postSimulation == 3;
+  return s.kind == StatementKind::Display || !isFile || pass.first || pass.postSimulation == 3;
 }
 
 void kgscrs(const Pass& pass, int item) {
@@ -247,15 +247,15 @@ void kgscrs(const Pass& pass, int item) {
 void kgscrs(const Pass& pass, const DataStatement& s) {
   Routine here{"KGSCRS"};
   require(!s.updateMode, "E-Expect wr or wm in UPDMOD");
-  if (s.kind == "rd" && alreadyRead.size() < rxinc1::numrd) alreadyRead.resize(rxinc1::numrd);
-  require(s.kind != "rd" || (s.read >= 1 && s.read <= rxinc1::numrd), "E-READNO out of range");
-  if (!isDue(s, rxinc5::doig(s.item), pass, s.kind == "rd" && alreadyRead(s.read))) return;
+  if (s.kind == StatementKind::Read && alreadyRead.size() < rxinc1::numrd) alreadyRead.resize(rxinc1::numrd);
+  require(s.kind != StatementKind::Read || (s.read >= 1 && s.read <= rxinc1::numrd), "E-READNO out of range");
+  if (!isDue(s, rxinc5::doig(s.item), pass, s.kind == StatementKind::Read && alreadyRead(s.read))) return;
   std::optional<TerminalShowsAll> aloud;
-  if (s.kind == "rd" && isTyped(s) && !typedData.contains(s.read)) aloud.emplace();
+  if (s.kind == StatementKind::Read && isTyped(s) && !typedData.contains(s.read)) aloud.emplace();
   if (pass.echo) tell(s);
-  if (s.kind == "rd") return read(s, pass);
+  if (s.kind == StatementKind::Read) return read(s, pass);
   const ForgetsProblems quiet;
-  if (s.kind == "ds") {
+  if (s.kind == StatementKind::Display) {
     display(s);
   } else if (s.type == 's' || s.type == 'S') {
     writeSet(s, pass);

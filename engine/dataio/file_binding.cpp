@@ -268,7 +268,8 @@ bool isReadByReports(int file) {
     if (rxinc5::stpostsim(set) == 'y' && rxinc5::stelfn(set) == file) return true;
   }
   for (int item = 1; item <= rxinc5::numig; ++item) {
-    if (rxinc5::igpostsim(item) == 'y' && rxinc5::igtp(item) == "rd" && axs::dataStatement(item).file == file)
+    if (rxinc5::igpostsim(item) == 'y' && rxinc5::igtp(item) == StatementKind::Read &&
+        axs::dataStatement(item).file == file)
       return true;
   }
   return false;

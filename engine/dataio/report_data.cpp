@@ -42,7 +42,7 @@ void checkReportData() {
     if (rxinc5::stpostsim(set) == 'y') findForReports(rxinc5::stelfn(set), rxinc5::stelhd(set));
   }
   for (int item = 1; item <= rxinc5::numig; ++item) {
-    if (rxinc5::igpostsim(item) != 'y' || rxinc5::igtp(item) != "rd") continue;
+    if (rxinc5::igpostsim(item) != 'y' || rxinc5::igtp(item) != StatementKind::Read) continue;
     const axs::DataStatement& s = axs::dataStatement(item);
     if (s.onlyIfThere == 'y') continue;
     const har::Header* const header = findForReports(s.file, s.header);

@@ -45,10 +45,9 @@ constexpr std::pair<std::string_view, void (Reader::*)()> keywords[]{
     {"xpostsim", &Reader::postSimulationSection}};
 
 /// Gives a statement the next item number and notes what it needs.
-int addItem(std::string_view letters, int numberOfKind, bool postSimulation,
-            const std::vector<int>& needs = {}) {
+int addItem(StatementKind kind, int numberOfKind, bool postSimulation, const std::vector<int>& needs = {}) {
   using namespace rxinc5;
-  igtp.push_back(std::string(letters));
+  igtp.push_back(kind);
   igtbn.push_back(numberOfKind);
   igpostsim.push_back(postSimulation ? 'y' : 'n');
   iglno.push_back(0);
@@ -67,16 +66,16 @@ void addOutput(const language::Model& model, language::Statement statement, cons
     wrfln.push_back(statement.file);
     wrhd.push_back(statement.header);
     wrvltp.push_back(statement.ofVariable || statement.ofSet ? 'v' : 'c');
-    statement.item = addItem("wr", ++numwr, statement.postSimulation, needs);
+    statement.item = addItem(StatementKind::Write, ++numwr, statement.postSimulation, needs);
   } else {
-    statement.item = addItem("ds", ++numds, statement.postSimulation, needs);
+    statement.item = addItem(StatementKind::Display, ++numds, statement.postSimulation, needs);
   }
   extraStatements.push_back(Output{language::dataRecord(model, statement), statement.target, source});
 }
 
 void addTransfer(const language::Statement& statement) {
   language::enterTransfer(statement);
-  addItem("tr", rxinc5::numtr, statement.postSimulation);
+  addItem(StatementKind::Transfer, rxinc5::numtr, statement.postSimulation);
   extraStatements.push_back(Transfer{rxinc5::numtr});
 }
 
@@ -102,11 +101,11 @@ void enterNew(const language::Model& model, std::size_t firstStatement, const In
     const language::Statement& statement = model.formulas[i];
     if (statement.kind == Kind::Set) {
       const language::SetDeclaration& set = numbered(model.sets, statement.number);
-      addItem("st", set.number, set.postSimulation, language::parametersOf(set));
+      addItem(StatementKind::Set, set.number, set.postSimulation, language::parametersOf(set));
       extraStatements.push_back(language::setRecord(set));
     } else if (statement.kind == Kind::Subset) {
       const language::SubsetDeclaration& subset = numbered(model.subsets, statement.number);
-      addItem("ss", subset.number, subset.postSimulation);
+      addItem(StatementKind::Subset, subset.number, subset.postSimulation);
       extraStatements.push_back(language::subsetRecord(model, subset));
     } else if (statement.kind == Kind::Transfer) {
       addTransfer(statement);
@@ -204,7 +203,7 @@ bool hasExtraStatements() {
 bool extraFilesForSimulation() {
   return std::ranges::any_of(extraStatements, [](const auto& statement) {
     const auto* const output = std::get_if<Output>(&statement);
-    return output && output->record.kind != "ds" && output->record.file > 0 &&
+    return output && output->record.kind != StatementKind::Display && output->record.file > 0 &&
            output->record.postSimulation != 'y';
   });
 }

@@ -53,8 +53,8 @@ void describeCoefficient(axs::DataStatement& record, const CoefficientDeclaratio
   record.name = coefficient.name;
   record.updated = yes(coefficient.updated);
   record.label = coefficient.label;
-  if (record.kind != "wr" || coefficient.domain == 0) return;
-  record.kind = "wm";
+  if (record.kind != StatementKind::Write || coefficient.domain == 0) return;
+  record.kind = StatementKind::MappingWrite;
   record.mappingName = coefficient.name;
   record.domain = coefficient.domain;
   record.codomain = coefficient.codomain;
@@ -146,6 +146,34 @@ std::vector<int> parametersOf(const SetDeclaration& set) {
   return used;
 }
 
+StatementKind kindOf(const Statement& statement) {
+  switch (statement.kind) {
+    case Kind::Set:
+      return StatementKind::Set;
+    case Kind::Subset:
+      return StatementKind::Subset;
+    case Kind::Read:
+    case Kind::MappingRead:
+      return StatementKind::Read;
+    case Kind::Write:
+      return StatementKind::Write;
+    case Kind::Display:
+      return StatementKind::Display;
+    case Kind::ZeroDivide:
+      return StatementKind::ZeroDivide;
+    case Kind::Transfer:
+      return StatementKind::Transfer;
+    case Kind::Formula:
+    case Kind::Assertion:
+    case Kind::SetFormula:
+      return StatementKind::Formula;
+    case Kind::Update:
+      return StatementKind::Update;
+    default:
+      return StatementKind::None;
+  }
+}
+
 int quantityNumber(const Statement& statement) {
   const bool negative = statement.ofSet || (statement.ofVariable && statement.kind == Kind::Display);
   return negative ? -statement.number : statement.number;
@@ -219,7 +247,7 @@ axs::SubsetStatement subsetRecord(const Model& model, const SubsetDeclaration& s
 
 axs::DataStatement dataRecord(const Model& model, const Statement& statement) {
   axs::DataStatement record;
-  record.kind = statement.kind == Kind::Read ? "rd" : statement.kind == Kind::Write ? "wr" : "ds";
+  record.kind = kindOf(statement);
   record.item = statement.item;
   record.number = quantityNumber(statement);
   record.ofVariable = statement.ofVariable;

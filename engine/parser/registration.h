@@ -18,6 +18,9 @@ void enterTransfer(const Statement& statement);
 /// The coefficients that must have values before a set can be made.
 std::vector<int> parametersOf(const SetDeclaration& set);
 
+/// How the list of statements tells a kind: assertions and formulas of sets stand there as formulas.
+StatementKind kindOf(const Statement& statement);
+
 /// What a read, write or display is about: a coefficient, a variable, minus a set, or in displays minus a
 /// variable.
 int quantityNumber(const Statement& statement);

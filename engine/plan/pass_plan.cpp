@@ -115,38 +115,38 @@ bool PassPlan::formulaRuns(int c) const {
 
 /// Displays and writes happen on the first pass, and on others if the user wants that.
 bool PassPlan::outputRuns(int statement) const {
-  const bool isDisplay = rxinc5::igtp(statement) == "ds";
+  const bool isDisplay = rxinc5::igtp(statement) == StatementKind::Display;
   if (!(isDisplay ? options.displays : options.writes)) return false;
   if (kgpf1.postSimulation == 3) return true;
   return isOrdinaryPass() && !kgpf1.repeated && (first_ || options.outputsAtAllSteps);
 }
 
 bool PassPlan::runs(int statement, List list) const {
-  const std::string& kind = rxinc5::igtp(statement);
+  const StatementKind kind = rxinc5::igtp(statement);
   if (list.empty()) return false;
-  if (kind == "rd") return readRuns(list[0]);
-  if (kind == "fm") return formulaRuns(list[0]);
-  return (kind == "ds" || kind == "wr") && outputRuns(statement);
+  if (kind == StatementKind::Read) return readRuns(list[0]);
+  if (kind == StatementKind::Formula) return formulaRuns(list[0]);
+  return (kind == StatementKind::Display || kind == StatementKind::Write) && outputRuns(statement);
 }
 
 void PassPlan::chooseStatements() {
   forEach([this](int i, List list) {
-    const std::string& kind = rxinc5::igtp(i);
+    const StatementKind kind = rxinc5::igtp(i);
     // Sets and defaults of divisions always run; they only tell what they use.
-    if (kind == "zd" || (kind == "st" && fixesSets_)) mark(list);
+    if (kind == StatementKind::ZeroDivide || (kind == StatementKind::Set && fixesSets_)) mark(list);
     if (!runs(i, list)) return;
     rxinc5::doig(i) = 'y';
-    if (kind != "wr" || rxinc5::wrvltp(rxinc5::igtbn(i)) == 'c') mark(list);
+    if (kind != StatementKind::Write || rxinc5::wrvltp(rxinc5::igtbn(i)) == 'c') mark(list);
   });
 }
 
 /// While sets are being fixed, assertions and writes run as far as their coefficients are worked out anyway.
 void PassPlan::chooseEarlyUsers() {
   forEach([this](int i, List list) {
-    const std::string& kind = rxinc5::igtp(i);
+    const StatementKind kind = rxinc5::igtp(i);
     const bool isAssertion =
-        kind == "fm" && list[0] == asserts && kgbas1::doasch != kgbas1::Assertions::Ignore;
-    const bool isWrite = kind == "wr" && options.writes && list[0] > 0;
+        kind == StatementKind::Formula && list[0] == asserts && kgbas1::doasch != kgbas1::Assertions::Ignore;
+    const bool isWrite = kind == StatementKind::Write && options.writes && list[0] > 0;
     if (!isAssertion && !isWrite) return;
     const auto isKnown = [this](int c) {  // all but the reports' own is known after the simulation
       return (c > 0 && isMarked(c)) || (forReports_ && (c < 0 || rxinc1::cspostsim(c) != 'y'));

@@ -1,5 +1,5 @@
 #pragma once
-// A column of single letters on a file, which the registry holds as an enumeration or as they are.
+// A column of codes on a file, which the registry holds as an enumeration, or as the letters that they are.
 
 #include <functional>
 #include <string>
@@ -13,15 +13,17 @@ struct LetterColumn {
   LetterColumn(Store<T>* values)
       : texts([values] {
           std::vector<std::string> result;
-          for (const T value : *values) result.emplace_back(1, letterOf(value));
+          for (const T value : *values) result.push_back(codeOf(value));
           return result;
         }),
-        add([values](char letter) { values->push_back(static_cast<T>(letter)); }),
-        clear([values] { values->clear(); }),
-        knows(isLetterOf<T>) {}
+        add([values](std::string_view code) {
+          const std::optional<T> value = fromCode<T>(code);
+          if (value) values->push_back(*value);
+          return value.has_value();
+        }),
+        clear([values] { values->clear(); }) {}
 
   std::function<std::vector<std::string>()> texts;
-  std::function<void(char)> add;
+  std::function<bool(std::string_view code)> add;  ///< false when nobody knows the code
   std::function<void()> clear;
-  bool (*knows)(char);
 };

@@ -1,7 +1,13 @@
 #pragma once
 // What files tell by one letter. Memory holds enumerations, the value of each enumerator is its letter.
 
+#include <algorithm>
+#include <optional>
+#include <string>
 #include <string_view>
+#include <type_traits>
+
+#include "support/statement_kind.h"
 
 /// What condensation made of a variable.
 enum class Status : char { System = 'c', Backsolved = 'b', Substituted = 's', Omitted = 'o' };
@@ -38,7 +44,29 @@ char letterOf(T value) {
   return static_cast<char>(value);
 }
 
+/// How many letters tell a value on files.
 template <class T>
-bool isLetterOf(char letter) {
-  return lettersOf<T>.empty() || lettersOf<T>.find(letter) != std::string_view::npos;
+inline constexpr int codeWidth = std::is_same_v<T, StatementKind> ? 2 : 1;
+
+/// How a value stands on files.
+template <class T>
+std::string codeOf(T value) {
+  return {letterOf(value)};
+}
+inline std::string codeOf(StatementKind kind) {
+  return std::string(statementKinds[static_cast<std::size_t>(kind)]);
+}
+
+/// Nothing where nobody knows the code.
+template <class T>
+std::optional<T> fromCode(std::string_view code) {
+  if constexpr (std::is_same_v<T, StatementKind>) {
+    const auto found = std::ranges::find(statementKinds, code);
+    if (found == statementKinds.end()) return std::nullopt;
+    return static_cast<T>(found - statementKinds.begin());
+  } else {
+    const char letter = code.empty() ? ' ' : code.front();
+    if (!lettersOf<T>.empty() && lettersOf<T>.find(letter) == std::string_view::npos) return std::nullopt;
+    return static_cast<T>(letter);
+  }
 }

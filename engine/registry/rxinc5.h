@@ -61,7 +61,7 @@ inline Store<DataFileNames> afn;      ///< actual names by logical file
 
 // Statements of the model in order, by item number.
 inline int numig = 0;
-inline Store<std::string> igtp;       ///< fm formula, rd read, wr write, ds display, st set, ss subset, zd, tr
+inline Store<StatementKind> igtp;
 inline Store<char> doig;              ///< this pass: 'n' skip it, 'y' run and echo it, anything else run it silently
 inline Store<char> igpostsim;
 inline Store<int> iglno;              ///< line in the model's description

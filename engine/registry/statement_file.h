@@ -46,9 +46,9 @@ struct SubsetStatement {
 
 /// A read, write or display.
 struct DataStatement {
-  std::string kind = "rd";  ///< rd, wr, wm (write of a set mapping), ds
+  StatementKind kind = StatementKind::Read;
   int item = 0;  ///< number in the statement list; of an update-mode write: that of its update or read
-  // wm only:
+  // MappingWrite only:
   char mappingForm = 'c';  ///< 'c' written as element names, else as whole numbers
   std::string mappingName;
   int domain = 0, codomain = 0;
@@ -77,6 +77,8 @@ struct DataStatement {
   std::vector<int> elements;   ///< forms c, S: position of the fixed element, 0 for a whole argument
   std::vector<int> over;       ///< form S: the set each argument runs over
   std::vector<int> chainLengths, chain;  ///< form S: the subsets that lead from there to the argument's set
+
+  bool isWrite() const { return kind == StatementKind::Write || kind == StatementKind::MappingWrite; }
 };
 
 /// A submatrix that needs no code of its own: a coefficient array or a constant, with a sign.

@@ -19,16 +19,8 @@ void Fields::text(std::string& value, int width) {
   }
 }
 
-void Fields::letter(char& value) {
-  if (from_) {
-    value = from_->text(1).append(" ").front();
-  } else {
-    to_->text({&value, 1}, 1);
-  }
-}
-
-void Fields::refuseLetter(char letter) {
-  say("\n %% A statement on the Auxiliary Statement file has the unknown letter '{}'.", letter);
+void Fields::refuseCode(const std::string& code) {
+  say("\n %% A statement on the Auxiliary Statement file has the unknown letter '{}'.", code);
   fail("E-Auxiliary files don't agree");
 }
 
@@ -65,9 +57,9 @@ void layout(Fields& record, SetStatement& s) {
   record.integer(s.set);
   record.text(s.name, 12);
   record.integer(s.largest);
-  record.letter(s.type);
-  record.letter(s.sizeFrom);
-  record.letter(s.namesFrom);
+  record.code(s.type);
+  record.code(s.sizeFrom);
+  record.code(s.namesFrom);
   record.integer(s.file);
   record.text(s.header, 4);
   record.integer(s.first);
@@ -76,27 +68,27 @@ void layout(Fields& record, SetStatement& s) {
   record.integer(s.firstCoefficient);
   record.integer(s.lastCoefficient);
   record.text(s.stem, 6);
-  record.letter(s.derivation);
+  record.code(s.derivation);
   record.integer(s.setA);
   record.integer(s.setB);
   record.logical(s.byCondition);
-  record.letter(s.postSimulation);
+  record.code(s.postSimulation);
 }
 
 void layout(Fields& record, SubsetStatement& s) {
   record.integer(s.subset);
   record.integer(s.small);
   record.integer(s.big);
-  record.letter(s.kind);
+  record.code(s.kind);
   record.integer(s.file);
   record.text(s.header, 4);
   record.text(s.smallName, 12);
   record.text(s.bigName, 12);
-  record.letter(s.postSimulation);
+  record.code(s.postSimulation);
 }
 
 void layout(Fields& record, SubmatrixRecord& s) {
-  record.letter(s.sign);
+  record.code(s.sign);
   std::string kind = s.isCoefficient ? "cf" : "cn";
   record.text(kind, 2);
   s.isCoefficient = kind == "cf";
@@ -127,12 +119,12 @@ void layout(Fields& record, SubmatrixRecord& s) {
 }
 
 void headLayout(Fields& record, DataStatement& s) {
-  record.text(s.kind, 2);
+  record.code(s.kind);
   record.integer(s.item);
 }
 
 void mappingLayout(Fields& record, DataStatement& s) {
-  record.letter(s.mappingForm);
+  record.code(s.mappingForm);
   int mapping = s.number;
   record.integer(mapping);
   record.text(s.mappingName, 12);
@@ -141,31 +133,31 @@ void mappingLayout(Fields& record, DataStatement& s) {
 }
 
 void descriptionLayout(Fields& record, DataStatement& s, int& longNameLength) {
-  record.letter(s.form);
+  record.code(s.form);
   record.integer(s.number);
   record.size(s.sets);
   record.integers(s.sets);
   record.integer(s.file);
   record.integer(s.updateFile);
-  record.letter(s.fileForm);
+  record.code(s.fileForm);
   record.text(s.header, 4);
   record.text(s.updateHeader, 4);
   record.integer(longNameLength);
-  record.letter(s.type);
+  record.code(s.type);
   bool ownWork = false;
   record.logical(ownWork);
   require(!ownWork, "E-Expect CSOW false");
   record.text(s.name, 15);
   record.logical(s.updateMode);
-  record.letter(s.preread);
+  record.code(s.preread);
   record.text(s.order, 3);
-  record.letter(s.separator);
+  record.code(s.separator);
   record.integer(s.read);
-  record.letter(s.updated);
+  record.code(s.updated);
   record.text(s.label, 80);
-  record.letter(s.postSimulation);
+  record.code(s.postSimulation);
   record.logical(s.ofVariable);
-  record.letter(s.onlyIfThere);
+  record.code(s.onlyIfThere);
 }
 
 void argumentLayout(Fields& record, DataStatement& s) {

@@ -27,14 +27,14 @@ class Fields {
   explicit Fields(RecordWriter& to) : to_(&to) { to.text("", 4); }
 
   void text(std::string& value, int width);
-  void letter(char& value);
-  /// An enumeration by its letter; refuses one that nobody knows.
+  /// A letter, or an enumeration by its letters; refuses those that nobody knows.
   template <class T>
-  void letter(T& value) {
-    char letter = letterOf(value);
-    this->letter(letter);
-    if (!isLetterOf<T>(letter)) refuseLetter(letter);
-    value = static_cast<T>(letter);
+  void code(T& value) {
+    std::string code = codeOf(value);
+    text(code, codeWidth<T>);
+    const std::optional<T> known = fromCode<T>(code);
+    if (!known) refuseCode(code);
+    value = *known;
   }
   void integer(int& value);
   void logical(bool& value);
@@ -44,7 +44,7 @@ class Fields {
   void size(std::vector<int>& values);
 
  private:
-  [[noreturn]] static void refuseLetter(char letter);
+  [[noreturn]] static void refuseCode(const std::string& code);
 
   RecordReader* from_ = nullptr;
   RecordWriter* to_ = nullptr;
@@ -76,7 +76,7 @@ void layout(Fields& record, SubmatrixRecord& statement);
 
 // A data statement takes several records; which ones depends on those before.
 void headLayout(Fields& record, DataStatement& statement);
-void mappingLayout(Fields& record, DataStatement& statement);  ///< only "wm"
+void mappingLayout(Fields& record, DataStatement& statement);  ///< only MappingWrite
 void descriptionLayout(Fields& record, DataStatement& statement, int& longNameLength);
 void argumentLayout(Fields& record, DataStatement& statement);  ///< only forms 'c' and 'S'
 

@@ -114,9 +114,9 @@ void put(File& file, DataStatement s) {
   std::string longName(s.longNameBlank ? blankLongName : std::string_view(s.longName));
   int length = static_cast<int>(longName.size());
   file.put([&](Fields& f) { headLayout(f, s); });
-  if (s.kind == "wm") file.put([&](Fields& f) { mappingLayout(f, s); });
+  if (s.kind == StatementKind::MappingWrite) file.put([&](Fields& f) { mappingLayout(f, s); });
   file.put([&](Fields& f) { descriptionLayout(f, s, length); });
-  if (s.kind.front() == 'w') file.put([&](Fields& f) { f.text(longName, length); });
+  if (s.isWrite()) file.put([&](Fields& f) { f.text(longName, length); });
   if (s.form != 's') file.put([&](Fields& f) { argumentLayout(f, s); });
 }
 
@@ -150,9 +150,9 @@ DataStatement getData(File& file) {
   RecordReader head = file.reader();
   Fields fields(head);
   headLayout(fields, s);
-  if (s.kind == "wm") file.get([&](Fields& f) { mappingLayout(f, s); });
+  if (s.kind == StatementKind::MappingWrite) file.get([&](Fields& f) { mappingLayout(f, s); });
   file.get([&](Fields& f) { descriptionLayout(f, s, length); });
-  if (s.kind.front() == 'w') file.get([&](Fields& f) { f.text(s.longName, std::max(length, 0)); });
+  if (s.isWrite()) file.get([&](Fields& f) { f.text(s.longName, std::max(length, 0)); });
   s.longNameBlank = s.longName == blankLongName;
   if (s.longNameBlank) s.longName.clear();
   if (s.form != 's') file.get([&](Fields& f) { argumentLayout(f, s); });

@@ -176,7 +176,8 @@ class Statement {
   void quantity(bool variable) {
     const int which = number();
     if (which <= 0)
-      return addValue(aritherror::currentigtp == "st" ? "Data dependent set" : "Assertion", -which);
+      return addValue(aritherror::currentigtp == StatementKind::Set ? "Data dependent set" : "Assertion",
+                      -which);
     use(which, variable);
     if (variable) return addValue(rxinc1::vcnam(which), rxinc1::vcnind(which));
     addValue(rxinc1::csnam(which), rxinc1::csnind(which));
@@ -362,10 +363,10 @@ void klcndm2(const Text& text) {
 
 const std::vector<std::string>& wordsOfCurrent() {
   using namespace aritherror;
-  const axs::Stage stage = currentigtp == "ud"   ? axs::Stage::Updates
-                           : currentigtp == "bs" ? axs::Stage::Backsolves
-                           : currentigtp == "sm" ? axs::Stage::Equations
-                                                 : axs::Stage::Formulas;
+  const axs::Stage stage = currentigtp == StatementKind::Update      ? axs::Stage::Updates
+                           : currentigtp == StatementKind::Backsolve ? axs::Stage::Backsolves
+                           : currentigtp == StatementKind::Submatrix ? axs::Stage::Equations
+                                                                     : axs::Stage::Formulas;
   return axs::words(stage, currentigno);
 }
 

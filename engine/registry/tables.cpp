@@ -214,8 +214,8 @@ void checkRows(const Column& column, std::size_t found) {
   fail("E-Auxiliary files don't agree");
 }
 
-[[noreturn]] void refuseLetter(const Column& column, char letter) {
-  say("\n %% Header '{}' of the Auxiliary Table file has the unknown letter '{}'.", column.header, letter);
+[[noreturn]] void refuseCode(const Column& column, const std::string& code) {
+  say("\n %% Header '{}' of the Auxiliary Table file has the unknown letter '{}'.", column.header, code);
   fail("E-Auxiliary files don't agree");
 }
 
@@ -235,10 +235,8 @@ void readColumn(har::Reader& file, const Column& column) {
                     [&](Store<std::string>* values) { values->all() = texts(); },
                     [&](const LetterColumn& letters) {
                       letters.clear();
-                      for (const std::string& text : texts()) {
-                        const char letter = text.empty() ? ' ' : text[0];
-                        if (!letters.knows(letter)) refuseLetter(column, letter);
-                        letters.add(letter);
+                      for (const std::string& code : texts()) {
+                        if (!letters.add(code)) refuseCode(column, code);
                       }
                     },
                     [&](Store<Extents>* values) {
@@ -296,7 +294,7 @@ void findReadCoefficients() {
   using namespace rxinc5;
   rxinc1::rdcsn.clear();
   for (int i = 1, first = 1; i <= numig; first += ncsrig(i++)) {
-    if (igtp(i) == "rd") rxinc1::rdcsn.push_back(csrig(first));
+    if (igtp(i) == StatementKind::Read) rxinc1::rdcsn.push_back(csrig(first));
   }
 }
 

@@ -36,12 +36,12 @@ std::string lineText(const Facts& facts) {
 
 /// Describes the statement, computes it between the two checks and reports what it could not do.
 template <class Action>
-void compute(const Pass& pass, const Facts& facts, std::string_view type, std::string what, std::string where,
+void compute(const Pass& pass, const Facts& facts, StatementKind kind, std::string what, std::string where,
              Action action) {
   aritherror::currentaction = std::move(what);
   aritherror::currentaction2 = std::move(where);
   aritherror::currentigno = facts.item;
-  aritherror::currentigtp = type;
+  aritherror::currentigtp = kind;
   aritherror::currentline = facts.line;
   aritherror::currentfile = facts.file;
   aritherror::first = {};
@@ -122,7 +122,8 @@ void formula(const Pass& pass, const Facts& facts, Compute formula) {
   if (!isDue(pass, facts)) return;
   if (isEchoed(pass, facts)) say(" Formula for '{}'", facts.name);
   Routine here{facts.routine};
-  compute(pass, facts, "fm", filled("formula for coefficient \"{}\"", facts.name), lineText(facts), formula);
+  compute(pass, facts, StatementKind::Formula, filled("formula for coefficient \"{}\"", facts.name),
+          lineText(facts), formula);
 }
 
 void assertion(const Pass& pass, const Facts& facts, std::initializer_list<int> sets,
@@ -139,7 +140,8 @@ void assertion(const Pass& pass, const Facts& facts, std::initializer_list<int> 
   Routine here{facts.routine};
   kgbas1::numassfailpos = 0;
   bool failed = false;
-  compute(pass, facts, "as", text.empty() ? "assertion" : filled("assertion \"{}\"", text), lineText(facts),
+  compute(pass, facts, StatementKind::Assertion,
+          text.empty() ? "assertion" : filled("assertion \"{}\"", text), lineText(facts),
           [&](Arithmetic& arithmetic) {
             Assertion positions(facts.name, {sets.begin(), sets.size()}, arithmetic);
             test(positions, arithmetic);
@@ -155,21 +157,22 @@ void setFormula(const Pass& pass, const Facts& facts, int subset, int bigSet,
   if (isEchoed(pass, facts)) say(" Formula for set '{}'", facts.name);
   Routine here{facts.routine};
   const int start = reserveSubsetMap(subset, bigSet);
-  compute(pass, facts, "st", filled("formula for set \"{}\"", facts.name), lineText(facts),
+  compute(pass, facts, StatementKind::Set, filled("formula for set \"{}\"", facts.name), lineText(facts),
           [&](Arithmetic& arithmetic) { choose(rxinc6::ssmp.data() + start - 1, arithmetic); });
 }
 
 void backsolve(const Pass& pass, const Facts& facts, const char* equation, Compute formula) {
   if (pass.echo) say(" Backsolving for variable '{}' using equation '{}'", facts.name, equation);
   Routine here{facts.routine};
-  compute(pass, facts, "bs", filled("backsolve for variable \"{}\"", facts.name),
+  compute(pass, facts, StatementKind::Backsolve, filled("backsolve for variable \"{}\"", facts.name),
           filled(" using equation \"{}\"", equation), formula);
 }
 
 void update(const Pass& pass, const Facts& facts, int coefficient, char kind, Compute change) {
   if (pass.echo) say(" Update of '{}'", facts.name);
   Routine here{facts.routine};
-  compute(pass, facts, "ud", filled("update of coefficient \"{}\"", facts.name), lineText(facts), change);
+  compute(pass, facts, StatementKind::Update, filled("update of coefficient \"{}\"", facts.name),
+          lineText(facts), change);
   kguda(coefficient, kind, pass.combination);
   ovaprw2(true);
 }
@@ -184,7 +187,7 @@ void submatrix(const Pass& pass, const Facts& facts, const char* equationName, i
   if (pass.echo) say("    Submatrix for variable '{}'", facts.name);
   Routine here{facts.routine};
   Entries entries(pass.keepZeros);
-  compute(pass, facts, "sm", filled("submatrix for variable \"{}\"", facts.name),
+  compute(pass, facts, StatementKind::Submatrix, filled("submatrix for variable \"{}\"", facts.name),
           filled(" in equation \"{}\"", equationName), [&](Arithmetic& arithmetic) {
             entriesOf(entries, arithmetic);
             pass.system->receive(equation, variable, entries.all());  // where shocks multiply them

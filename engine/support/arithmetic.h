@@ -13,6 +13,8 @@
 #include <string_view>
 #include <vector>
 
+#include "support/statement_kind.h"
+
 /// What the model's language does not allow.
 enum class Fault {
   None,
@@ -51,8 +53,7 @@ inline std::string currentaction;  ///< what it does, for example: formula for c
 inline std::string
     currentaction2;          ///< where it stands, for example: at line 220 in the KMD file "land.model"
 inline int currentigno = 0;  ///< its number among the statements
-/// Its kind: fm formula, ud update, sm submatrix, bs backsolve, as assertion, st set.
-inline std::string_view currentigtp;
+inline StatementKind currentigtp = StatementKind::None;
 inline int currentline = 0;      ///< its line in the KMD file
 inline std::string currentfile;  ///< the name of that file
 inline FirstFault first;
