@@ -433,8 +433,8 @@ TEST_F(StatementTest, NewFilesAppearWhenTheyAreWhole) {
   kgscrs(first, writing(make, newArrays, "MAKE"));
   kgscrs(first, part);
   axs::DataStatement set = writing(make, newArrays, "COM");
-  set.type = 's';
-  set.number = -com;
+  set.quantity = Quantity::Set;
+  set.number = com;
   kgscrs(first, set);
   axs::DataStatement inText = writing(make, newPlain, "");
   kgscrs(first, inText);
@@ -489,8 +489,8 @@ TEST_F(StatementTest, OutputTakesTheFormOfItsFile) {
   std::ranges::copy(std::vector{1, 2, 2, 1}, ssctp(comToSrc).integers());
   axs::DataStatement set = writing(make, newPlain, ""), mapping = writing(comToSrc, newPlain, ""),
                      part = writing(make, newPlain, "");
-  set.type = 's';
-  set.number = -tradeable;
+  set.quantity = Quantity::Set;
+  set.number = tradeable;
   mapping.kind = StatementKind::MappingWrite;
   part.elements = {0, 1};
   part.order = "sse";

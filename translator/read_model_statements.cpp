@@ -248,7 +248,7 @@ void ModelReader::read() {
   statement.byElements = has(words, "by_elements");
   const std::size_t position = scanner_.peek().position;
   quantity(statement);
-  if (statement.ofVariable) throw Complaint{position, " A variable must not occur here."};
+  if (statement.quantity == Quantity::Variable) throw Complaint{position, " A variable must not occur here."};
   if (statement.byElements && !statement.target.empty())
     note(position, " Only whole set mappings can be read BY_ELEMENTS.");
   location(statement, Access::Read);

@@ -45,7 +45,7 @@ int itemOf(const language::Model& model, const Statement& statement) {
 axs::DataStatement ownDataRecord(const language::Model& model, const Statement& statement) {
   axs::DataStatement record = language::dataRecord(model, statement);
   record.item = itemOf(model, statement);
-  if (!statement.ofVariable && !statement.ofSet) record.read = readOf(model, record.item, statement.number);
+  if (statement.quantity == Quantity::Coefficient) record.read = readOf(model, record.item, statement.number);
   if (statement.kind == Kind::Write) {
     record.updateMode = statement.updated;
     if (statement.updated && record.read == 0) record.preread = 'n';

@@ -245,9 +245,11 @@ std::string subjectOf(const language::Model& model, const Statement& s) {
     case Kind::Transfer:
       return "header " + quoted(s.header);
     default:
-      if (s.ofSet) return s.number == 0 ? "all sets" : numbered(model.sets, s.number).name;
-      return s.ofVariable || s.kind == Kind::Backsolve ? numbered(model.variables, s.number).name
-                                                       : numbered(model.coefficients, s.number).name;
+      if (s.quantity == Quantity::Set)
+        return s.number == 0 ? "all sets" : numbered(model.sets, s.number).name;
+      return s.quantity == Quantity::Variable || s.kind == Kind::Backsolve
+                 ? numbered(model.variables, s.number).name
+                 : numbered(model.coefficients, s.number).name;
   }
 }
 

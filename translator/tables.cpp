@@ -176,7 +176,7 @@ std::vector<int> usedBy(const language::Model& model, const Statement& statement
     case Kind::MappingRead:
     case Kind::Write:
     case Kind::Display:
-      return {language::quantityNumber(statement)};
+      return {axs::signedNumber(language::kindOf(statement), statement.quantity, statement.number)};
     case Kind::Set:
       return language::parametersOf(numbered(model.sets, statement.number));
     case Kind::Formula:
@@ -275,7 +275,7 @@ void fillReadsAndWrites(const language::Model& model) {
     } else if (statement->kind == Kind::Write) {
       wrfln.push_back(statement->file);
       wrhd.push_back(statement->header);
-      wrvltp.push_back(statement->ofVariable || statement->ofSet ? 'v' : 'c');
+      wrvltp.push_back(statement->quantity == Quantity::Coefficient ? 'c' : 'v');
     }
   }
   numtr = 0;

@@ -33,13 +33,8 @@ constexpr int terminal = -1;
 std::map<int, TextArray> typedData;  // by read number: the user is asked once
 Store<bool> alreadyRead;             // by read number
 
-Quantity kindOf(const DataStatement& s) {
-  return s.ofVariable ? Quantity::Variable : Quantity::Coefficient;
-}
-
 Section sectionOf(const DataStatement& s) {
-  const int number = std::abs(s.number);
-  return sectionOf(kindOf(s), number, s.over, s.elements);
+  return sectionOf(s.quantity, s.number, s.over, s.elements);
 }
 
 void put(const Section& section, const TextArray& array, const View& target) {
@@ -152,38 +147,38 @@ std::string longNameRead(const DataStatement& s) {
 std::string longNameOf(const DataStatement& s, const Section& section) {
   if (s.longNameBlank || !trimmed(s.longName).empty()) return s.longName;
   if (s.kind == StatementKind::MappingWrite) return mappingLongName(s.mappingName, s.domain, s.codomain);
-  if (!s.ofVariable) {
+  const bool ofVariable = s.quantity == Quantity::Variable;
+  if (!ofVariable) {
     if (std::string found = longNameRead(s); !found.empty()) return found;
   }
-  const std::string label(trimmed(s.ofVariable ? rxinc1::vclb(s.number) : rxinc1::cslb(s.number)));
+  const std::string label(trimmed(ofVariable ? rxinc1::vclb(s.number) : rxinc1::cslb(s.number)));
   if (s.form == 's' && !label.empty()) return label.substr(0, 70);
-  return (nameOf(kindOf(s), s.number) + ovses2(section, ":") + (label.empty() ? "" : " " + label))
+  return (nameOf(s.quantity, s.number) + ovses2(section, ":") + (label.empty() ? "" : " " + label))
       .substr(0, 70);
 }
 
 void writeSet(const DataStatement& s, const Pass& pass) {
-  if (s.type == 'S') {
+  if (s.isOfAllSets()) {
     require(s.fileForm == FileForm::HeaderArray, "E-Problem when CSTP=S");
     kgwase(newHeaderArrayFile(s.file), pass.postSimulation == 3);
     return;
   }
-  const int set = -s.number;
   if (s.fileForm == FileForm::HeaderArray) {
     const bool given = s.longNameBlank || !trimmed(s.longName).empty();
-    kgwse(newHeaderArrayFile(s.file), set, s.header, given ? s.longName : setLongName(set));
+    kgwse(newHeaderArrayFile(s.file), s.number, s.header, given ? s.longName : setLongName(s.number));
   } else if (s.file == terminal) {
-    kgwse(TextOutput(), set);
+    kgwse(TextOutput(), s.number);
   } else if (s.fileForm == FileForm::OtherSystem) {
-    kgwseg(TextOutput(newTextFile(s.file)), set);
+    kgwseg(TextOutput(newTextFile(s.file)), s.number);
   } else {
-    kgwse(TextOutput(newTextFile(s.file)), set);
+    kgwse(TextOutput(newTextFile(s.file)), s.number);
   }
 }
 
 void write(const DataStatement& s) {
   const Section section = sectionOf(s);
   ArrayToWrite array{
-      .kind = kindOf(s), .number = s.number, .section = section, .header = s.header, .label = s.label};
+      .kind = s.quantity, .number = s.number, .section = section, .header = s.header, .label = s.label};
   array.asNames = s.kind == StatementKind::MappingWrite && s.mappingForm == 'c';
   if (s.fileForm == FileForm::HeaderArray) {
     array.longName = longNameOf(s, section);
@@ -203,13 +198,11 @@ void write(const DataStatement& s) {
 }
 
 void display(const DataStatement& s) {
-  const int number = std::abs(s.number);
-  const Quantity kind = s.number < 0 ? Quantity::Variable : kindOf(s);
-  const Section section = sectionOf(kind, number, s.over, s.elements);
-  if (kind == Quantity::Coefficient && rxinc1::cstp(number) == DataType::Whole) {
-    kgdsp(kind, number, section, integerValues(number, section), s.label);
+  const Section section = sectionOf(s);
+  if (s.quantity == Quantity::Coefficient && rxinc1::cstp(s.number) == DataType::Whole) {
+    kgdsp(s.quantity, s.number, section, integerValues(s.number, section), s.label);
   } else {
-    kgdsp(kind, number, section, kgcuvtv(kind, number, section), s.label);
+    kgdsp(s.quantity, s.number, section, kgcuvtv(s.quantity, s.number, section), s.label);
   }
 }
 
@@ -217,8 +210,8 @@ void tell(const DataStatement& s) {
   if (s.kind == StatementKind::Read) say("Reading '{}'", s.name);
   if (s.kind == StatementKind::Display) say("Displaying '{}'", s.name);
   if (!s.isWrite()) return;
-  if (s.type == 's') say("Writing elements of set '{}'", s.name);
-  if (s.type != 's' && s.type != 'S') say("Writing '{}'", s.name);
+  if (s.quantity != Quantity::Set) say("Writing '{}'", s.name);
+  if (s.quantity == Quantity::Set && s.number > 0) say("Writing elements of set '{}'", s.name);
 }
 
 }  // namespace
@@ -234,7 +227,7 @@ bool isDue(const DataStatement& s, char flag, const Pass& pass, bool wasRead) {
     if (flag == 'n' || (s.preread == 'n' && pass.postSimulation < 2)) return false;
     return pass.preliminary || pass.first || pass.postSimulation > 1 || !wasRead;
   }
-  if (s.type != 'S' && flag != 'y') return false;
+  if (!s.isOfAllSets() && flag != 'y') return false;
   if (pass.postSimulation == 1) return false;
   if (pass.preliminary || pass.postSimulation == 2) return !isFile;
   return s.kind == StatementKind::Display || !isFile || pass.first || pass.postSimulation == 3;
@@ -257,7 +250,7 @@ void kgscrs(const Pass& pass, const DataStatement& s) {
   const ForgetsProblems quiet;
   if (s.kind == StatementKind::Display) {
     display(s);
-  } else if (s.type == 's' || s.type == 'S') {
+  } else if (s.quantity == Quantity::Set) {
     writeSet(s, pass);
   } else {
     write(s);

@@ -61,11 +61,12 @@ int addItem(StatementKind kind, int numberOfKind, bool postSimulation, const std
 
 void addOutput(const language::Model& model, language::Statement statement, const Instruction& source) {
   using namespace rxinc5;
-  const std::vector<int> needs{language::quantityNumber(statement)};
+  const std::vector<int> needs{
+      axs::signedNumber(language::kindOf(statement), statement.quantity, statement.number)};
   if (statement.kind == Kind::Write) {
     wrfln.push_back(statement.file);
     wrhd.push_back(statement.header);
-    wrvltp.push_back(statement.ofVariable || statement.ofSet ? 'v' : 'c');
+    wrvltp.push_back(statement.quantity == Quantity::Coefficient ? 'c' : 'v');
     statement.item = addItem(StatementKind::Write, ++numwr, statement.postSimulation, needs);
   } else {
     statement.item = addItem(StatementKind::Display, ++numds, statement.postSimulation, needs);

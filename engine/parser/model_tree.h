@@ -7,6 +7,7 @@
 #include <string>
 #include <vector>
 
+#include "registry/components.h"
 #include "registry/letters.h"
 
 namespace language {
@@ -224,10 +225,9 @@ struct Statement {
   bool onlyIfThere = false;             ///< Read, Transfer: the header may be missing
   int updatedFile = 0;                  ///< Read, Formula: where updated values go, if they don't go back
   std::string updatedHeader;            ///< the same
-  bool ofVariable = false;              ///< Write, Display: number is a variable's
-  bool ofSet = false;                   ///< Write: number is a set's, 0 for all sets
-  bool byElements = false;              ///< Read, Write: of a set mapping, as names of elements
-  bool updated = false;                 ///< Write: puts values into the updated data after the updates
+  Quantity quantity = Quantity::Coefficient;  ///< Write, Display: what number is; of all sets it is 0
+  bool byElements = false;                    ///< Read, Write: of a set mapping, as names of elements
+  bool updated = false;                       ///< Write: puts values into the updated data after the updates
   bool zeroByZero = false;  ///< ZeroDivide: sets the default of 0/0, else that of anything else / 0
   std::string value;        ///< ZeroDivide: the default
 
@@ -239,6 +239,8 @@ struct Statement {
   ZeroDivide zeroDivide;
   char updateKind = 'p';  ///< Update: 'p' product, 'c' change
   int equation = 0;       ///< Backsolve: number of the equation that it solves
+
+  bool isOfAllSets() const { return quantity == Quantity::Set && number == 0; }
 };
 
 /// What one equation holds of one variable.

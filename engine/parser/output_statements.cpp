@@ -43,13 +43,14 @@ void StatementReader::write() {
   const std::size_t position = scanner_.peek().position;
   const bool allSets = has(words, "allsets");
   statement.byElements = has(words, "by_elements");
-  statement.ofSet = allSets || has(words, "set");
+  const bool ofSet = allSets || has(words, "set");
+  if (ofSet) statement.quantity = Quantity::Set;
   if (words.size() > 1U + has(words, "postsim"))
     note(position, " WRITE type [SET or ALLSETS or BY_ELEMENTS] has already been specified.");
-  if (statement.ofSet && !statement.quantifiers.empty())
+  if (ofSet && !statement.quantifiers.empty())
     note(position, " No quantifiers are allowed when writing a set.");
-  if (!statement.ofSet) quantity(statement);
-  if (statement.ofSet && !allSets) {
+  if (!ofSet) quantity(statement);
+  if (ofSet && !allSets) {
     statement.number = knownSet(" Looking for a quantifier or a coefficient name.");
     checkSet(statement.number, statement.postSimulation, position);
     if (numbered(model_.sets, statement.number).unnamed)
@@ -100,7 +101,7 @@ void StatementReader::quantity(Statement& statement) {
            " Only simple writes are allowed from integer\n    coefficients of dimension 3 or more.");
     }
   } else if ((statement.number = numberOf(model_.variables, name.text))) {
-    statement.ofVariable = true;
+    statement.quantity = Quantity::Variable;
     checkVariable(statement.number, statement.postSimulation, name.position);
     outputArguments(statement, &numbered(model_.variables, statement.number).sets);
   } else {
@@ -251,14 +252,14 @@ void StatementReader::checkWrite(const Statement& statement, std::size_t positio
   const FileDeclaration& file = numbered(model_.files, statement.file);
   if (file.form == FileForm::OtherSystem) checkForeignWrite(statement, position);
   if (file.form != FileForm::HeaderArray) return;
-  const bool allSets = statement.ofSet && statement.number == 0;
+  const bool allSets = statement.isOfAllSets();
   for (const Statement& other : model_.formulas) {
     if (other.kind != Kind::Write || other.file != statement.file) continue;
     if (allSets) {
       return note(position,
                   " Cannot WRITE(ALLSETS) to this file since is\n  an earlier write to this same file.");
     }
-    if (other.ofSet && other.number == 0) {
+    if (other.isOfAllSets()) {
       return note(position,
                   " Cannot write again to this file since is an.\n  an earlier WRITE(ALLSETS) to this file.");
     }
@@ -272,11 +273,12 @@ void StatementReader::checkForeignWrite(const Statement& statement, std::size_t 
     note(position, " No ALL quantifiers are allowed in WRITEs to a GAMS file.");
   if (statement.postSimulation)
     note(position, " Writes to a GAMS file are not allowed in the Postsim of a KMD file.");
-  if (statement.ofSet || statement.number == 0) return;
-  const std::string& name = statement.ofVariable ? numbered(model_.variables, statement.number).name
-                                                 : numbered(model_.coefficients, statement.number).name;
-  for (const int set : statement.ofVariable ? numbered(model_.variables, statement.number).sets
-                                            : numbered(model_.coefficients, statement.number).sets) {
+  if (statement.quantity == Quantity::Set || statement.number == 0) return;
+  const bool ofVariable = statement.quantity == Quantity::Variable;
+  const std::string& name = ofVariable ? numbered(model_.variables, statement.number).name
+                                       : numbered(model_.coefficients, statement.number).name;
+  for (const int set : ofVariable ? numbered(model_.variables, statement.number).sets
+                                  : numbered(model_.coefficients, statement.number).sets) {
     if (!numbered(model_.sets, set).unnamed) continue;
     note(position, filled(" Elements have not been specified for the set '{}' over\n"
                           "  which one of the arguments of the coefficient '{}' range.",

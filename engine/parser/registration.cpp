@@ -49,7 +49,7 @@ char namesFrom(const SetDeclaration& set) {
 
 void describeCoefficient(axs::DataStatement& record, const CoefficientDeclaration& coefficient) {
   record.sets = coefficient.sets;
-  record.type = letterOf(coefficient.type);
+  record.type = coefficient.type;
   record.name = coefficient.name;
   record.updated = yes(coefficient.updated);
   record.label = coefficient.label;
@@ -174,11 +174,6 @@ StatementKind kindOf(const Statement& statement) {
   }
 }
 
-int quantityNumber(const Statement& statement) {
-  const bool negative = statement.ofSet || (statement.ofVariable && statement.kind == Kind::Display);
-  return negative ? -statement.number : statement.number;
-}
-
 axs::SetStatement setRecord(const SetDeclaration& set) {
   axs::SetStatement record;
   record.set = set.number;
@@ -249,8 +244,8 @@ axs::DataStatement dataRecord(const Model& model, const Statement& statement) {
   axs::DataStatement record;
   record.kind = kindOf(statement);
   record.item = statement.item;
-  record.number = quantityNumber(statement);
-  record.ofVariable = statement.ofVariable;
+  record.quantity = statement.quantity;
+  record.number = statement.number;
   record.file = record.updateFile = statement.file;
   record.header = record.updateHeader = statement.header;
   record.postSimulation = yes(statement.postSimulation);
@@ -262,10 +257,9 @@ axs::DataStatement dataRecord(const Model& model, const Statement& statement) {
     record.fileForm = FileForm::Text;
   }
   if (record.fileForm != FileForm::HeaderArray) record.updateFile = 0;
-  if (statement.ofSet) {
-    record.type = statement.number > 0 ? 's' : 'S';
+  if (statement.quantity == Quantity::Set) {
     if (statement.number > 0) record.name = numbered(model.sets, statement.number).name;
-  } else if (statement.ofVariable) {
+  } else if (statement.quantity == Quantity::Variable) {
     const VariableDeclaration& variable = numbered(model.variables, statement.number);
     record.sets = variable.sets;
     record.name = variable.name;

@@ -21,10 +21,6 @@ std::vector<int> parametersOf(const SetDeclaration& set);
 /// How the list of statements tells a kind: assertions and formulas of sets stand there as formulas.
 StatementKind kindOf(const Statement& statement);
 
-/// What a read, write or display is about: a coefficient, a variable, minus a set, or in displays minus a
-/// variable.
-int quantityNumber(const Statement& statement);
-
 /// The records of statements. Sets, subsets and files must stand in the registry.
 axs::SetStatement setRecord(const SetDeclaration& set);
 axs::SubsetStatement subsetRecord(const Model& model, const SubsetDeclaration& subset);

@@ -8,7 +8,7 @@
 #include <vector>
 
 /// What a number stands for.
-enum class Quantity { Coefficient, Variable };
+enum class Quantity { Coefficient, Variable, Set };
 
 struct Named {
   Quantity kind;

@@ -8,6 +8,7 @@
 #include <string>
 #include <vector>
 
+#include "registry/components.h"
 #include "registry/letters.h"
 
 namespace axs {
@@ -44,6 +45,10 @@ struct SubsetStatement {
   char postSimulation = 'n';
 };
 
+/// How lists and files tell what a read, write or display is about: a set by minus its number, and so a
+/// variable in displays.
+int signedNumber(StatementKind kind, Quantity quantity, int number);
+
 /// A read, write or display.
 struct DataStatement {
   StatementKind kind = StatementKind::Read;
@@ -53,14 +58,15 @@ struct DataStatement {
   std::string mappingName;
   int domain = 0, codomain = 0;
   // All:
-  char form = 's';        ///< 's' whole array, 'c' some arguments fixed at an element, 'S' some over subsets
-  int number = 0;         ///< coefficient or variable; minus a set; in displays minus a variable
+  char form = 's';  ///< 's' whole array, 'c' some arguments fixed at an element, 'S' some over subsets
+  Quantity quantity = Quantity::Coefficient;
+  int number = 0;         ///< of the coefficient, variable or set; 0 for all sets
   std::vector<int> sets;  ///< of its arguments
   int file = 0;           ///< logical file; -1 the terminal
   int updateFile = 0;     ///< where later steps read and write it; 0 the extra data file
   FileForm fileForm = FileForm::HeaderArray;
   std::string header, updateHeader;
-  char type = 'r';  ///< 'r' real, 'i' whole numbers, 's' one set, 'S' all sets
+  DataType type = DataType::Real;
   std::string name;
   bool updateMode = false;  ///< writes the updated values of data read or set earlier
   char preread = 'y';  ///< reads: 'y' runs in the preliminary pass too; update mode: 'n' made by the model
@@ -70,7 +76,6 @@ struct DataStatement {
   char updated = 'n';  ///< 'y' when updates change the coefficient
   std::string label;
   char postSimulation = 'n';
-  bool ofVariable = false;
   char onlyIfThere = 'n';      ///< 'y': a read that is left out when the header is absent
   std::string longName;        ///< writes
   bool longNameBlank = false;  ///< the long name is blank on purpose; else a blank one is made up
@@ -78,6 +83,7 @@ struct DataStatement {
   std::vector<int> over;       ///< form S: the set each argument runs over
   std::vector<int> chainLengths, chain;  ///< form S: the subsets that lead from there to the argument's set
 
+  bool isOfAllSets() const { return quantity == Quantity::Set && number == 0; }
   bool isWrite() const { return kind == StatementKind::Write || kind == StatementKind::MappingWrite; }
 };
 

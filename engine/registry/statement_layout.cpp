@@ -3,6 +3,7 @@
 #include "registry/statement_layout.h"
 
 #include <algorithm>
+#include <cstdlib>
 
 #include "support/failure.h"
 #include "support/messages.h"
@@ -51,6 +52,11 @@ void Fields::size(std::vector<int>& values) {
   require(count >= 0 && static_cast<std::size_t>(count) <= from_->left() / 4,
           "E-List longer than its record");
   values.resize(static_cast<std::size_t>(count));
+}
+
+int signedNumber(StatementKind kind, Quantity quantity, int number) {
+  const bool isShown = kind == StatementKind::Display;
+  return quantity == Quantity::Set || (quantity == Quantity::Variable && isShown) ? -number : number;
 }
 
 void layout(Fields& record, SetStatement& s) {
@@ -133,8 +139,12 @@ void mappingLayout(Fields& record, DataStatement& s) {
 }
 
 void descriptionLayout(Fields& record, DataStatement& s, int& longNameLength) {
+  const bool ofSets = s.quantity == Quantity::Set;
+  int number = signedNumber(s.kind, s.quantity, s.number);
+  char type = !ofSets ? letterOf(s.type) : s.number == 0 ? 'S' : 's';
+  bool ofVariable = s.quantity == Quantity::Variable;
   record.code(s.form);
-  record.integer(s.number);
+  record.integer(number);
   record.size(s.sets);
   record.integers(s.sets);
   record.integer(s.file);
@@ -143,7 +153,7 @@ void descriptionLayout(Fields& record, DataStatement& s, int& longNameLength) {
   record.text(s.header, 4);
   record.text(s.updateHeader, 4);
   record.integer(longNameLength);
-  record.code(s.type);
+  record.code(type);
   bool ownWork = false;
   record.logical(ownWork);
   require(!ownWork, "E-Expect CSOW false");
@@ -156,8 +166,12 @@ void descriptionLayout(Fields& record, DataStatement& s, int& longNameLength) {
   record.code(s.updated);
   record.text(s.label, 80);
   record.code(s.postSimulation);
-  record.logical(s.ofVariable);
+  record.logical(ofVariable);
   record.code(s.onlyIfThere);
+  s.number = std::abs(number);
+  s.quantity = type == 's' || type == 'S' ? Quantity::Set
+               : ofVariable               ? Quantity::Variable
+                                          : Quantity::Coefficient;
 }
 
 void argumentLayout(Fields& record, DataStatement& s) {
