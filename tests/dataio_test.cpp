@@ -62,7 +62,7 @@ void addSet(const std::string& name, const std::string& label, const std::vector
   rxinc5::ssz.push_back(static_cast<int>(elements.size()));
   rxinc5::szub.push_back(static_cast<int>(elements.size()));
   rxinc5::stelst.push_back('k');
-  rxinc5::sttp.push_back('n');
+  rxinc5::sttp.push_back(SetType::Ordinary);
   rxinc5::stpostsim.push_back('n');
   rxinc5::stelhd.push_back("");
   rxinc5::stelfn.push_back(0);

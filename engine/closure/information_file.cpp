@@ -48,7 +48,7 @@ class InformationFile {
       const int size = std::max(rxinc5::ssz(s), -1);
       write(rightAligned(s, 5) + ' ' + padded(rxinc5::stnm(s), 12) + rightAligned(size, 6) + "  " +
             rxinc5::stelst(s) + rxinc5::stlb(s));
-      if (rxinc5::stelst(s) != 'k' || size < 1) continue;
+      if (!rxinc5::hasNames(s) || size < 1) continue;
       for (const std::string& element : elementNames(s)) file_.writeLine(padded(element, 12));
     }
   }

@@ -24,7 +24,7 @@ std::vector<std::string> elementsOf(int set) {
 /// What a Header Array file tells of an argument.
 har::Argument argumentOf(const Section& section, std::size_t k) {
   const int set = section.sets[k], element = section.elements[k];
-  const bool named = rxinc5::stelst(set) == 'k';
+  const bool named = rxinc5::hasNames(set);
   har::Argument argument{.set = rxinc5::stnm(set)};
   if (element > 0) {
     argument.kind = har::Argument::Kind::Element;
@@ -59,7 +59,7 @@ std::vector<std::string> mappingNames(const ArrayToWrite& array) {
 }
 
 void requireNames(int set) {
-  if (rxinc5::stelst(set) != 'k') {
+  if (!rxinc5::hasNames(set)) {
     failInternally("E-Unexpected STELST " + std::string(1, rxinc5::stelst(set)));
   }
 }
@@ -122,7 +122,7 @@ void kgwrig(const TextOutput& out, const ArrayToWrite& array) {
       (section.rank == 0 ? "SCALAR " : "PARAMETER ") + nameOf(array.kind, array.number).substr(0, 10);
   for (int k = 1; k <= section.rank; ++k) {
     const int set = section.sets[static_cast<std::size_t>(k - 1)];
-    require(rxinc5::stelst(set) == 'k', "E-The elements of one of the sets have not been specified");
+    require(rxinc5::hasNames(set), "E-The elements of one of the sets have not been specified");
     line += (k == 1 ? "( " : ", ") + rxinc5::stnm(set);
   }
   out.line("");
@@ -191,7 +191,7 @@ void kgwase(har::Writer& out, bool postSimulation) {
     return false;
   };
   for (int s = 1; s <= rxinc5::numst; ++s) {
-    if (rxinc5::stelst(s) != 'k' || (rxinc5::stpostsim(s) == 'y') != postSimulation) continue;
+    if (!rxinc5::hasNames(s) || (rxinc5::stpostsim(s) == 'y') != postSimulation) continue;
     // The header it is read from; its number, or a higher one, when it has none or shares it.
     std::string header = rxinc5::stelhd(s);
     int number = s, ownHeader = s;

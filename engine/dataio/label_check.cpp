@@ -121,7 +121,7 @@ class LabelCheck {
   }
 
   void compareElements(std::size_t number, const har::Argument& found, const Expected& expected) {
-    if (found.kind != har::Argument::Kind::Known || rxinc5::stelst(expected.set) != 'k') return;
+    if (found.kind != har::Argument::Kind::Known || !rxinc5::hasNames(expected.set)) return;
     if (!sameName(found.set, rxinc5::stnm(expected.set))) return;
     const int size = std::min(rxinc5::ssz(expected.set), static_cast<int>(found.elements.size()));
     for (int j = 1; j <= size; ++j) {

@@ -136,7 +136,7 @@ class TablePrinter {
   }
 
   bool isNamed(int k) const {
-    return k <= section_.rank && rxinc5::stelst(section_.sets[static_cast<std::size_t>(k - 1)]) == 'k';
+    return k <= section_.rank && rxinc5::hasNames(section_.sets[static_cast<std::size_t>(k - 1)]);
   }
 
   void printMatrix(const std::string& heading) {

@@ -102,7 +102,7 @@ std::string ovses2(const Section& section, std::string_view separator) {
     text += k == 1 ? "(" : separator;
     if (element == 0) {
       text += rxinc5::stnm(set);
-    } else if (rxinc5::stelst(set) == 'k') {
+    } else if (rxinc5::hasNames(set)) {
       text += "\"" + rxinc5::elementName(set, element) + "\"";
     } else {
       text += std::to_string(element);

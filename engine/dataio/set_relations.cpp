@@ -127,11 +127,10 @@ void kgniss(const Pass& pass, const axs::SubsetStatement& s) {
   Routine here{"KGNISS"};
   if (!pass.fixesSets(s.postSimulation)) return;
   if (pass.echo) say("'{}' as a subset of '{}'", s.smallName, s.bigName);
-  if (s.kind == 'f') return;  // The SET statement has made the map.
-  if (s.kind == 'n') return kgssen(s);
-  if (s.kind == 'C') return kgssc(s);
-  require(s.kind == 'e', "E-Unexpected SSTP");
-  if (rxinc5::sttp(s.small) == 'i') return kgiss(s);
+  if (s.source == SubsetSource::Set) return;  // The SET statement has made the map.
+  if (s.source == SubsetSource::Numbers) return kgssen(s);
+  if (s.source == SubsetSource::Rest) return kgssc(s);
+  if (rxinc5::sttp(s.small) == SetType::Intertemporal) return kgiss(s);
   kgssel(s.subset, s.small, s.big);
 }
 
@@ -247,7 +246,7 @@ void kgchmr(const Pass& pass, int mapping, bool onto) {
   if (!allInRange) fail("E-Set mapping goes out of range");
   if (!onto) return;
   bool allReached = true;
-  const bool hasNames = rxinc5::stelst(codomain) == 'k';
+  const bool hasNames = rxinc5::hasNames(codomain);
   for (int i = 1; i <= size; ++i) {
     if (reached[static_cast<std::size_t>(i - 1)]) continue;
     if (allReached) say(" ");

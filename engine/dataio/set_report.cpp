@@ -10,7 +10,7 @@ void reportSets() {
   using namespace rxinc5;
   say(" NUMST={}, NUMSS={}\n TPSTEL={}, NSSMP={}", numst, numss, rxinc3::stel.size(), rxinc6::ssmp.size());
   for (int s = 1; s <= numst; ++s) {
-    if (stelst(s) != 'k') continue;
+    if (!hasNames(s)) continue;
     say(" {}, ELAD={}", stnm(s), elad(s));
     for (int i = 1; i <= ssz(s); ++i) say("  {}", elementName(s, i));
   }

@@ -90,7 +90,7 @@ Names readNames(const axs::SetStatement& s) {
         s.name, rxinc5::stlb(s.set), file.path().string(), s.header);
   }
   Names names = file.texts(s.header);
-  if (s.sizeFrom == 'f' && std::ssize(names) != s.largest) {
+  if (s.sizeFrom == SizeSource::Fixed && std::ssize(names) != s.largest) {
     say("\n  At header '{}' expected {} names but found {}.", s.header, s.largest, names.size());
     fail("E-Unexpected number of names");
   }
@@ -196,16 +196,16 @@ int valueOf(int parameter) {
 
 /// The size that a parameter, the set's origin or the statement itself gives.
 int sizeWithoutNames(const axs::SetStatement& s) {
-  if (s.derivation == 'p') {
+  if (s.source == SetSource::Product) {
     const std::int64_t size = static_cast<std::int64_t>(rxinc5::ssz(s.setA)) * rxinc5::ssz(s.setB);
     checkSize(s.name, size);
     return static_cast<int>(size);
   }
-  if (s.derivation == 'e') {  // a set taken away from another
+  if (s.source == SetSource::Expression) {  // a set taken away from another
     const std::span<const int> terms = termsOf(s.set);
     return rxinc5::ssz(terms.front()) - rxinc5::ssz(terms.back());
   }
-  if (s.sizeFrom != 'c') return s.largest;
+  if (s.sizeFrom != SizeSource::Coefficient) return s.largest;
   const int size = valueOf(s.sizeCoefficient);
   if (size >= 0) return size;
   say("\n %% Set '{}' can't have {} elements.\n  This is the value of coefficient '{}'.", s.name, size,
@@ -229,7 +229,8 @@ Names namesOfPeriods(const axs::SetStatement& s) {
 
 /// Periods lose the brackets in their names when they become elements of an ordinary set.
 Names copyNames(const axs::SetStatement& s) {
-  const bool wasPeriods = rxinc5::sttp(s.setA) == 'i', isPeriods = s.type == 'i';
+  const bool wasPeriods = rxinc5::sttp(s.setA) == SetType::Intertemporal,
+             isPeriods = s.type == SetType::Intertemporal;
   if (wasPeriods != isPeriods) {
     say("  [Converting {} set to {}]", wasPeriods ? "intertemporal" : "non-intertemporal",
         isPeriods ? "intertemporal" : "non-intertemporal");
@@ -238,21 +239,21 @@ Names copyNames(const axs::SetStatement& s) {
 }
 
 Names formNames(const axs::SetStatement& s) {
-  switch (s.namesFrom) {
-    case 'r':
+  switch (s.source) {
+    case SetSource::Read:
       return readNames(s);
-    case 'i':
+    case SetSource::Periods:
       return namesOfPeriods(s);
-    case '=':
+    case SetSource::Equal:
       return copyNames(s);
-    case 'E':
+    case SetSource::Expression:
       return kgstexp(s.set);
-    case 'F':
+    case SetSource::Condition:
       return chosenNames(s.setA, s.setB);
-    case 'R':
+    case SetSource::Ranked:
       require(s.stem == "u" || s.stem == "d", filled("E-Unexpected ISTEM value for Set Ranked:{}", s.stem));
       return kgstrnk(s.first, s.last, s.stem == "d");
-    case 'p':
+    case SetSource::Product:
       checkSize(s.name, static_cast<std::int64_t>(rxinc5::ssz(s.setA)) * rxinc5::ssz(s.setB));
       return kgelpr(s.setA, s.setB);
     default:
@@ -294,10 +295,10 @@ void kgst(const Pass& pass, const axs::SetStatement& s) {
   Routine here{"KGST"};
   if (!pass.fixesSets(s.postSimulation)) return;
   if (pass.echo) say("Set '{}'", s.name);
-  if (s.namesFrom == 'f') {
-    rxinc5::ssz(s.set) = s.largest;  // The names have been there from the start.
-  } else if (s.namesFrom == 'u') {
+  if (s.unnamed) {
     rxinc5::ssz(s.set) = sizeWithoutNames(s);
+  } else if (s.source == SetSource::Listed) {
+    rxinc5::ssz(s.set) = s.largest;  // The names have been there from the start.
   } else {
     store(s.set, formNames(s));
   }

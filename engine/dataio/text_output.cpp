@@ -110,7 +110,7 @@ class ArrayWriter {
     const auto k = static_cast<std::size_t>(kept_[argument] - 1);
     const int set = section_.sets[k], one = section_.elements[k];
     if (set == 0) return std::to_string(i);
-    const bool named = rxinc5::stelst(set) == 'k';
+    const bool named = rxinc5::hasNames(set);
     return (named || std::is_same_v<T, float> ? "" : "#") + rxinc5::elementName(set, one > 0 ? one : i);
   }
 
@@ -298,7 +298,7 @@ void wrmptx(const TextOutput& out, bool asNames, std::string_view mapping, const
             int domain, int codomain) {
   Routine here{"WRMPTX"};
   const int size = rxinc5::ssz(codomain);
-  const bool domainNamed = rxinc5::stelst(domain) == 'k', codomainNamed = rxinc5::stelst(codomain) == 'k';
+  const bool domainNamed = rxinc5::hasNames(domain), codomainNamed = rxinc5::hasNames(codomain);
   require(!asNames || codomainNamed, "E-Unexpected CODESK for WRTP c");
   out.line(" " + std::to_string(values.size()) +
            (asNames ? " strings length 12 longname" : " integer longname"));

@@ -22,7 +22,7 @@ void declareSets(language::Model& model) {
   for (int s = 1; s <= numst; ++s) {
     language::SetDeclaration& set = declare(model.sets, stnm(s));
     set.postSimulation = stpostsim(s) == 'y';
-    set.intertemporal = sttp(s) == 'i';
+    set.intertemporal = sttp(s) == SetType::Intertemporal;
     set.size = szub(s);
     set.unnamed = stelst(s) == 'u';
     const bool isKnown = elad(s) > 0 || set.unnamed;  // others get their elements in the run

@@ -117,7 +117,7 @@ struct Period {
 };
 
 struct SetDeclaration {
-  enum class Source { Listed, Periods, Read, Equal, Expression, Condition, Ranked, Product };
+  using Source = SetSource;
   int number = 0;
   std::string name, label;
   Source source = Source::Listed;

@@ -24,29 +24,6 @@ void append(Store<T>& all, const std::vector<T>& list) {
   all.all().insert(all.end(), list.begin(), list.end());
 }
 
-/// The letter that tells how the element names of a set arise.
-char namesFrom(const SetDeclaration& set) {
-  if (set.unnamed) return 'u';
-  switch (set.source) {
-    case Source::Periods:
-      return 'i';
-    case Source::Read:
-      return 'r';
-    case Source::Equal:
-      return '=';
-    case Source::Expression:
-      return 'E';
-    case Source::Condition:
-      return 'F';
-    case Source::Ranked:
-      return 'R';
-    case Source::Product:
-      return 'p';
-    default:
-      return 'f';
-  }
-}
-
 void describeCoefficient(axs::DataStatement& record, const CoefficientDeclaration& coefficient) {
   record.sets = coefficient.sets;
   record.type = coefficient.type;
@@ -88,8 +65,8 @@ void enter(const SetDeclaration& set) {
   stlb.push_back(set.label);
   szub.push_back(isListed ? static_cast<int>(set.elements.size()) : set.size);
   elad.push_back(isListed ? rxinc3::stel.size() + 1 : 0);
-  stelst.push_back(namesFrom(set));
-  sttp.push_back(set.intertemporal ? 'i' : 'n');
+  stelst.push_back(set.unnamed ? 'u' : letterOf(set.source));
+  sttp.push_back(set.intertemporal ? SetType::Intertemporal : SetType::Ordinary);
   stpostsim.push_back(yes(set.postSimulation));
   stelhd.push_back(set.header);
   stelfn.push_back(set.file);
@@ -182,8 +159,12 @@ axs::SetStatement setRecord(const SetDeclaration& set) {
   record.type = rxinc5::sttp(set.number);
   const bool isFixed = set.source == Source::Periods ? set.first.parameter == set.last.parameter
                                                      : set.source == Source::Listed || set.exactSize;
-  record.sizeFrom = set.sizeParameter > 0 ? 'c' : isFixed ? 'f' : set.source == Source::Periods ? 'i' : 'e';
-  record.namesFrom = namesFrom(set);
+  record.sizeFrom = set.sizeParameter > 0           ? SizeSource::Coefficient
+                    : isFixed                       ? SizeSource::Fixed
+                    : set.source == Source::Periods ? SizeSource::Periods
+                                                    : SizeSource::Elements;
+  record.source = set.source;
+  record.unnamed = set.unnamed;
   record.file = set.file;
   record.header = set.header;
   record.postSimulation = yes(set.postSimulation);
@@ -191,15 +172,6 @@ axs::SetStatement setRecord(const SetDeclaration& set) {
   record.setA = set.setA;
   record.setB = set.setB;
   switch (set.source) {
-    case Source::Equal:
-      record.derivation = '=';
-      break;
-    case Source::Expression:
-      record.derivation = 'e';
-      break;
-    case Source::Product:
-      record.derivation = 'p';
-      break;
     case Source::Periods:
       record.first = set.first.number;
       record.last = set.last.number;
@@ -208,11 +180,9 @@ axs::SetStatement setRecord(const SetDeclaration& set) {
       record.stem = set.stem;
       break;
     case Source::Condition:
-      record.byCondition = true;
       record.setB = set.subset;
       break;
     case Source::Ranked:
-      record.derivation = 'r';
       record.first = set.setA;
       record.last = set.rankedBy;
       record.stem = set.rising ? "u" : "d";
@@ -231,7 +201,10 @@ axs::SubsetStatement subsetRecord(const Model& model, const SubsetDeclaration& s
   record.big = subset.big;
   const bool isChosen = small.source == Source::Condition && small.subset == subset.number;
   const bool isRest = small.unnamed && small.source == Source::Expression && subset.file == 0;
-  record.kind = isChosen ? 'f' : subset.file != 0 ? 'n' : isRest ? 'C' : 'e';
+  record.source = isChosen           ? SubsetSource::Set
+                  : subset.file != 0 ? SubsetSource::Numbers
+                  : isRest           ? SubsetSource::Rest
+                                     : SubsetSource::Names;
   record.file = subset.file;
   record.header = subset.header;
   record.smallName = small.name;

@@ -106,7 +106,7 @@ std::string kgcvac(Quantity kind, int number, std::int64_t component, std::strin
     if (k > 0) text += component == 0 ? "," : separator;
     if (component == 0) {
       text += rxinc5::stnm(one.sets[k]);
-    } else if (quoted && rxinc5::stelst(one.sets[k]) == 'k') {
+    } else if (quoted && rxinc5::hasNames(one.sets[k])) {
       text += '"' + rxinc5::elementName(one.sets[k], positions[k]) + '"';
     } else {
       text += rxinc5::elementName(one.sets[k], positions[k]);

@@ -9,7 +9,7 @@
 #include "support/names.h"
 
 std::span<const std::string> elementNames(int set) {
-  require(rxinc5::stelst(set) == 'k', "E-Unexpected STELST");
+  require(rxinc5::hasNames(set), "E-Unexpected STELST");
   const int size = std::max(rxinc5::ssz(set), 0);
   if (size == 0) return {};
   const std::span<const std::string> all(rxinc3::stel.all());
@@ -50,13 +50,13 @@ int NameIndex::position(std::string_view name) const {
 namespace rxinc5 {
 
 std::string elementName(int s, int i) {
-  if (stelst(s) != 'k') return std::to_string(i);
+  if (!hasNames(s)) return std::to_string(i);
   require(i >= 1 && i <= ssz(s), "E-IEINT(INDREC) out of range");
   return rxinc3::stel(elad(s) + i - 1);
 }
 
 int elementPosition(int s, std::string_view name) {
-  if (stelst(s) != 'k') return 0;
+  if (!hasNames(s)) return 0;
   const std::span<const std::string> names = elementNames(s);
   const auto found = std::ranges::find_if(names, [&](const std::string& n) { return sameName(n, name); });
   return found == names.end() ? 0 : static_cast<int>(found - names.begin()) + 1;

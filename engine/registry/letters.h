@@ -22,6 +22,31 @@ enum class Measure : char { Percent = 'p', Change = 'c', Latest = 'n' };
 /// What the elements of an array are. Coefficients are never texts.
 enum class DataType : char { Real = 'r', Whole = 'i', Text = 'c' };
 
+/// Where a set's elements come from.
+enum class SetSource : char {
+  Listed = 'f',
+  Periods = 'i',  ///< from a first to a last one
+  Read = 'r',
+  Equal = '=',  ///< the same as another's
+  Expression = 'E',
+  Condition = 'F',  ///< those of a set that meet a condition
+  Ranked = 'R',     ///< those of a set in the order of some values
+  Product = 'p'     ///< all pairs of two sets
+};
+
+/// Where a set's size comes from.
+enum class SizeSource : char { Fixed = 'f', Coefficient = 'c', Periods = 'i', Elements = 'e' };
+
+enum class SetType : char { Ordinary = 'n', Intertemporal = 'i' };
+
+/// Where the relation between a set and its subset comes from.
+enum class SubsetSource : char {
+  Names = 'e',
+  Numbers = 'n',  ///< on a file
+  Set = 'f',      ///< made with the set itself
+  Rest = 'C'      ///< what remains when a set without names is taken away
+};
+
 /// Of the model's data files; the third is text for another modelling system.
 enum class FileForm : char { HeaderArray = 'h', Text = 't', OtherSystem = 'g' };
 
@@ -36,6 +61,14 @@ template <>
 inline constexpr std::string_view lettersOf<Measure> = "pcn";
 template <>
 inline constexpr std::string_view lettersOf<DataType> = "ri";
+template <>
+inline constexpr std::string_view lettersOf<SetSource> = "fir=EFRp";
+template <>
+inline constexpr std::string_view lettersOf<SizeSource> = "fcie";
+template <>
+inline constexpr std::string_view lettersOf<SetType> = "ni";
+template <>
+inline constexpr std::string_view lettersOf<SubsetSource> = "enfC";
 template <>
 inline constexpr std::string_view lettersOf<FileForm> = "htg";
 

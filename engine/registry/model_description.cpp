@@ -101,10 +101,10 @@ class Describer {
       model_.setNames.push_back(rxinc5::stnm(s));
       model_.setSizes.push_back(rxinc5::ssz(s));
       model_.setLabels.push_back(rxinc5::stlb(s));
-      model_.setTypes.emplace_back(1, rxinc5::sttp(s));
+      model_.setTypes.push_back(codeOf(rxinc5::sttp(s)));
       model_.elementStatus.emplace_back(1, rxinc5::stelst(s));
       model_.elementStarts.push_back(static_cast<int>(model_.elements.size()) + 1);
-      if (rxinc5::stelst(s) != 'k') continue;
+      if (!rxinc5::hasNames(s)) continue;
       const auto names = elementNames(s);
       model_.elements.insert(model_.elements.end(), names.begin(), names.end());
     }

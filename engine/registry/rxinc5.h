@@ -30,7 +30,7 @@ inline Store<int> ssz;                ///< size; -1 until it is known
 inline Store<int> szub;               ///< largest size allowed
 inline Store<int> elad;               ///< where its element names begin in rxinc3::stel; any SET statement may move it
 inline Store<char> stelst;            ///< 'k' when the element names are known, 'u' when the set has none
-inline Store<char> sttp;              ///< 'i' intertemporal, 'n' not
+inline Store<SetType> sttp;
 inline Store<char> stpostsim;         ///< 'y' when it belongs to the reports after the simulation
 inline Store<std::string> stelhd;     ///< header its names are read from
 inline Store<int> stelfn;             ///< logical file they are read from
@@ -87,6 +87,8 @@ inline Store<std::string> trhd;       ///< header, or one of the next two
 inline constexpr std::string_view allUnread = " % r", allUnwritten = " % w";
 inline Store<char> trifheaderexists;
 
+/// Whether the names of a set's elements are known.
+inline bool hasNames(int s) { return stelst(s) == 'k'; }
 /// Element name i of set s, or its number for a set without names.
 std::string elementName(int s, int i);
 /// Position of a name in set s, ignoring case; 0 when it isn't there.

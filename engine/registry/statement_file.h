@@ -17,28 +17,26 @@ namespace axs {
 struct SetStatement {
   int set = 0;
   std::string name;
-  int largest = 0;       ///< largest size allowed; the size itself of a set with sizeFrom 'f'
-  char type = 'n';       ///< 'n' ordinary, 'i' intertemporal
-  char sizeFrom = 'e';   ///< 'f' fixed, 'c' an integer coefficient, 'i' from its first and last period, 'e'
-                         ///< found with the element names
-  char namesFrom = 'f';  ///< as rxinc5::stelst before the run: f r i = E F R p u
-  int file = 0;          ///< 'r': logical file and header of the names
+  int largest = 0;  ///< largest size allowed; the size itself of one with a fixed size
+  SetType type = SetType::Ordinary;
+  SizeSource sizeFrom = SizeSource::Elements;
+  SetSource source = SetSource::Listed;
+  bool unnamed = false;  ///< only its size is known
+  int file = 0;          ///< Read: logical file and header of the names
   std::string header;
-  int first = 0,
-      last = 0;  ///< intertemporal: literal numbers; ranked: the set, and coefficient or minus variable
+  /// Periods: literal numbers; Ranked: the set, and the coefficient or minus the variable.
+  int first = 0, last = 0;
   int sizeCoefficient = 0, firstCoefficient = 0, lastCoefficient = 0;
-  std::string stem;        ///< intertemporal: stem of the names; ranked: "u" rising, "d" falling
-  char derivation = ' ';   ///< '=' equal to setA, 'r' ranked, 'p' product of setA and setB, 'e' expression
-  int setA = 0, setB = 0;  ///< by condition: the big set and the subset whose map holds the choice
-  bool byCondition = false;
+  std::string stem;  ///< Periods: stem of the names; Ranked: "u" rising, "d" falling
+  /// Equal, Product: the other sets; Condition: the big set, and the subset whose map holds the choice.
+  int setA = 0, setB = 0;
   char postSimulation = 'n';
 };
 
 /// A SUBSET statement.
 struct SubsetStatement {
   int subset = 0, small = 0, big = 0;
-  char kind = 'e';  ///< 'e' by element names, 'n' by numbers on a file, 'f' made with the set itself, 'C'
-                    ///< what remains when a set without names is taken away
+  SubsetSource source = SubsetSource::Names;
   int file = 0;
   std::string header;
   std::string smallName, bigName;

@@ -59,13 +59,44 @@ int signedNumber(StatementKind kind, Quantity quantity, int number) {
   return quantity == Quantity::Set || (quantity == Quantity::Variable && isShown) ? -number : number;
 }
 
+namespace {
+
+/// The file tells a set's source twice: how its names arise, and how the set does.
+char derivationOf(SetSource source) {
+  switch (source) {
+    case SetSource::Equal:
+      return '=';
+    case SetSource::Expression:
+      return 'e';
+    case SetSource::Product:
+      return 'p';
+    case SetSource::Ranked:
+      return 'r';
+    default:
+      return ' ';
+  }
+}
+
+SetSource sourceOf(char derivation, bool byCondition) {
+  if (byCondition) return SetSource::Condition;
+  for (const SetSource source :
+       {SetSource::Equal, SetSource::Expression, SetSource::Product, SetSource::Ranked}) {
+    if (derivationOf(source) == derivation) return source;
+  }
+  return SetSource::Listed;
+}
+
+}  // namespace
+
 void layout(Fields& record, SetStatement& s) {
+  char namesFrom = s.unnamed ? 'u' : letterOf(s.source), derivation = derivationOf(s.source);
+  bool byCondition = s.source == SetSource::Condition;
   record.integer(s.set);
   record.text(s.name, 12);
   record.integer(s.largest);
   record.code(s.type);
   record.code(s.sizeFrom);
-  record.code(s.namesFrom);
+  record.code(namesFrom);
   record.integer(s.file);
   record.text(s.header, 4);
   record.integer(s.first);
@@ -74,18 +105,20 @@ void layout(Fields& record, SetStatement& s) {
   record.integer(s.firstCoefficient);
   record.integer(s.lastCoefficient);
   record.text(s.stem, 6);
-  record.code(s.derivation);
+  record.code(derivation);
   record.integer(s.setA);
   record.integer(s.setB);
-  record.logical(s.byCondition);
+  record.logical(byCondition);
   record.code(s.postSimulation);
+  s.unnamed = namesFrom == 'u';
+  s.source = s.unnamed ? sourceOf(derivation, byCondition) : static_cast<SetSource>(namesFrom);
 }
 
 void layout(Fields& record, SubsetStatement& s) {
   record.integer(s.subset);
   record.integer(s.small);
   record.integer(s.big);
-  record.code(s.kind);
+  record.code(s.source);
   record.integer(s.file);
   record.text(s.header, 4);
   record.text(s.smallName, 12);

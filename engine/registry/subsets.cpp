@@ -61,5 +61,5 @@ int positionInBigSet(int subset, int position) {
 int periodsBefore(int subset) {
   const int small = rxinc5::ssltsn(subset);
   const bool isKnown = rxinc5::ssmpst(subset) > 0 && rxinc5::ssz(small) > 0;
-  return rxinc5::sttp(small) == 'i' && isKnown ? positionInBigSet(subset, 1) - 1 : 0;
+  return rxinc5::sttp(small) == SetType::Intertemporal && isKnown ? positionInBigSet(subset, 1) - 1 : 0;
 }

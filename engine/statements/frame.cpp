@@ -111,7 +111,7 @@ void Assertion::fails(std::initializer_list<int> positions) {
     for (int position : positions) {
       const std::string name = rxinc5::elementName(*set, position);
       if (!text.empty()) text += ',';
-      text += rxinc5::stelst(*set) == 'k' ? '"' + name + '"' : name;
+      text += rxinc5::hasNames(*set) ? '"' + name + '"' : name;
       ++set;
     }
     return positions.size() > 1 ? '(' + text + ')' : text;
