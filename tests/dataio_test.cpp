@@ -340,7 +340,7 @@ TEST_F(StatementTest, TheSameDataComeFromTextAndHeaderArrayFiles) {
 
 TEST_F(StatementTest, APartIsReadIntoItsPlace) {
   axs::DataStatement s = reading(make, plain, "");
-  s.form = 'S';
+  s.part = ArrayPart::Subsets;
   s.over = {tradeable, src};
   s.elements = {0, 2};
   write("data.txt", "3 ;\n10 20 30\n");
@@ -428,7 +428,7 @@ TEST_F(StatementTest, LabelsAreCheckedAsTheUserWants) {
 TEST_F(StatementTest, NewFilesAppearWhenTheyAreWhole) {
   fill(eight);
   axs::DataStatement part = writing(make, newArrays, "PART");
-  part.form = 'c';
+  part.part = ArrayPart::Elements;
   part.elements = {0, 2};
   kgscrs(first, writing(make, newArrays, "MAKE"));
   kgscrs(first, part);

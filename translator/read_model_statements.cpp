@@ -302,7 +302,7 @@ void ModelReader::noteValues(const Statement& statement) {
     const SetDeclaration& set = numbered(model_.sets, coefficient.sets[element.first]);
     isWhole = reached.size() == set.elements.size();
   }
-  if (coefficient.assigned != 'a') coefficient.assigned = isWhole ? 'a' : 's';
+  if (coefficient.assigned != Assigned::All) coefficient.assigned = isWhole ? Assigned::All : Assigned::Some;
 }
 
 void ModelReader::assignment(Statement& statement, bool toVariable) {
@@ -479,7 +479,7 @@ void ModelReader::update() {
   statement.kind = Statement::Kind::Update;
   const auto words = qualifiers({"change", "product"});
   const std::size_t position = scanner_.position();
-  statement.updateKind = has(words, "change") ? 'c' : 'p';
+  statement.updateKind = has(words, "change") ? UpdateKind::Change : UpdateKind::Product;
   assignment(statement, false);
   end();
   auto& coefficient = numbered(model_.coefficients, statement.number);

@@ -89,8 +89,9 @@ class StatementWriter {
       }
       case Kind::Update:
         assign("change", updatedArray(s_.number), false);
-        call = filled("update(pass, {}, {}, '{}'", facts(numbered(model_.coefficients, s_.number).name),
-                      s_.number, s_.updateKind);
+        call =
+            filled("update(pass, {}, {}, {}", facts(numbered(model_.coefficients, s_.number).name), s_.number,
+                   s_.updateKind == UpdateKind::Product ? "UpdateKind::Product" : "UpdateKind::Change");
         break;
       case Kind::Assertion:
         call = assertion();

@@ -31,8 +31,12 @@ namespace {
 /// Statements that build up a closure, or change one.
 const std::initializer_list<std::string_view> closureKeywords{"exogenous", "endogenous", "swap", "rest"};
 
-const char* statusName(char status) {
-  return status == 'x' ? "exogenous" : "endogenous";
+/// Of a component while statements build up the closure.
+enum class ClosureStatus { Undecided, Exogenous, Endogenous };
+using enum ClosureStatus;
+
+const char* statusName(ClosureStatus status) {
+  return status == Exogenous ? "exogenous" : "endogenous";
 }
 
 /// The closure while statements build it up: a component may still have no status.
@@ -62,11 +66,13 @@ class ClosureBuilder {
   void giveStatus(const Instruction& statement, bool outside);
   void giveRest(bool outside);
   void encksw(const Instruction& statement);
-  void checkSide(const Choice& side, const char* name, char expected) const;
-  char status(int v, int c) const { return exogenous_.has(v, c) ? 'x' : endogenous_.has(v, c) ? 'n' : 'u'; }
-  void setStatus(int v, int c, char to) {
-    exogenous_.set(v, c, to == 'x');
-    endogenous_.set(v, c, to == 'n');
+  void checkSide(const Choice& side, const char* name, ClosureStatus expected) const;
+  ClosureStatus statusOf(int v, int c) const {
+    return exogenous_.has(v, c) ? Exogenous : endogenous_.has(v, c) ? Endogenous : Undecided;
+  }
+  void setStatus(int v, int c, ClosureStatus status) {
+    exogenous_.set(v, c, status == Exogenous);
+    endogenous_.set(v, c, status == Endogenous);
   }
 
   Selection& exogenous_ = closure::exogenous;
@@ -104,7 +110,7 @@ void ClosureBuilder::giveStatus(const Instruction& statement, bool outside) {
 void ClosureBuilder::giveRest(bool outside) {
   for (const int v : exogenous_.variables()) {
     for (int c = 1; c <= exogenous_.components(v); ++c) {
-      if (status(v, c) == 'u') setStatus(v, c, outside ? 'x' : 'n');
+      if (statusOf(v, c) == Undecided) setStatus(v, c, outside ? Exogenous : Endogenous);
     }
   }
 }
@@ -149,8 +155,8 @@ void ClosureBuilder::encksw(const Instruction& statement) {
            "side\n is not equal to the number ({}) on the right hand side.",
            leftName, rightName, size, right.components.size());
   }
-  const char leftStatus = size == 0 ? 'x' : status(left.variable, left.components.front());
-  const char rightStatus = leftStatus == 'x' ? 'n' : 'x';
+  const ClosureStatus leftStatus = size == 0 ? Exogenous : statusOf(left.variable, left.components.front());
+  const ClosureStatus rightStatus = leftStatus == Exogenous ? Endogenous : Exogenous;
   checkSide(left, "LHS", leftStatus);
   checkSide(right, "RHS", rightStatus);
   for (const int c : left.components) setStatus(left.variable, c, rightStatus);
@@ -159,7 +165,7 @@ void ClosureBuilder::encksw(const Instruction& statement) {
 }
 
 /// Fails unless all components of one side of a swap have the status that they need.
-void ClosureBuilder::checkSide(const Choice& side, const char* name, char expected) const {
+void ClosureBuilder::checkSide(const Choice& side, const char* name, ClosureStatus expected) const {
   const int v = side.variable;
   reach(side.word);
   const auto shown = [v](int c) {
@@ -167,9 +173,9 @@ void ClosureBuilder::checkSide(const Choice& side, const char* name, char expect
   };
   constexpr std::string_view code = "E-Swap failed";
   for (const int c : side.components) {
-    const char found = status(v, c);
-    if (found == expected && found != 'u') continue;
-    if (found == 'u') {
+    const ClosureStatus found = statusOf(v, c);
+    if (found == expected && found != Undecided) continue;
+    if (found == Undecided) {
       cmsep();
       say("\n {} on the {} of the swap\n  statement has not been specified as exogenous or endogenous.\n  "
           "[Remember that the order of exog/endog/swap statements is important.]",

@@ -152,7 +152,7 @@ std::string longNameOf(const DataStatement& s, const Section& section) {
     if (std::string found = longNameRead(s); !found.empty()) return found;
   }
   const std::string label(trimmed(ofVariable ? rxinc1::vclb(s.number) : rxinc1::cslb(s.number)));
-  if (s.form == 's' && !label.empty()) return label.substr(0, 70);
+  if (s.part == ArrayPart::Whole && !label.empty()) return label.substr(0, 70);
   return (nameOf(s.quantity, s.number) + ovses2(section, ":") + (label.empty() ? "" : " " + label))
       .substr(0, 70);
 }
@@ -179,7 +179,7 @@ void write(const DataStatement& s) {
   const Section section = sectionOf(s);
   ArrayToWrite array{
       .kind = s.quantity, .number = s.number, .section = section, .header = s.header, .label = s.label};
-  array.asNames = s.kind == StatementKind::MappingWrite && s.mappingForm == 'c';
+  array.asNames = s.kind == StatementKind::MappingWrite && s.byElements;
   if (s.fileForm == FileForm::HeaderArray) {
     array.longName = longNameOf(s, section);
     writeArray(newHeaderArrayFile(s.file), array);

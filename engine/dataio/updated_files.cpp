@@ -23,7 +23,7 @@ constexpr int typed = -1, madeByModel = 0;
 ArrayToWrite arrayOf(const DataStatement& s) {
   ArrayToWrite array{.number = s.number, .header = s.header};
   array.section = sectionOf(Quantity::Coefficient, s.number, s.over, s.elements);
-  array.asNames = s.kind == StatementKind::MappingWrite && s.mappingForm == 'c';
+  array.asNames = s.kind == StatementKind::MappingWrite && s.byElements;
   if (s.read > 0) array.longName = rxinc1::rdlnm(s.read);
   if (trimmed(array.longName).empty()) array.longName = rxinc1::cslb(s.number).substr(0, 70);
   array.label = array.longName;

@@ -174,7 +174,7 @@ struct CoefficientDeclaration {
   int domain = 0, codomain = 0;  ///< set mappings
   bool onto = false;             ///< set mapping that must reach every element
   bool updated = false;
-  char assigned = 'n';   ///< 'a' all of it gets values, 's' some, 'n' none
+  Assigned assigned = Assigned::None;
   bool initial = false;  ///< worked out once from the base data; afterwards only updates change it
   int levelsOf = -1;     ///< variable whose levels value it holds; 0 parameter, -1 neither
   std::string range;     ///< that its values must keep to, for example "GE 0"; empty for any
@@ -237,8 +237,8 @@ struct Statement {
   std::vector<Argument> target;         ///< arguments of the coefficient or variable on the left
   Expression expression;                ///< right side; for assertions and set formulas the condition
   ZeroDivide zeroDivide;
-  char updateKind = 'p';  ///< Update: 'p' product, 'c' change
-  int equation = 0;       ///< Backsolve: number of the equation that it solves
+  UpdateKind updateKind = UpdateKind::Product;
+  int equation = 0;  ///< Backsolve: number of the equation that it solves
 
   bool isOfAllSets() const { return quantity == Quantity::Set && number == 0; }
 };

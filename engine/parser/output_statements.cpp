@@ -132,13 +132,13 @@ void StatementReader::checkCoefficient(Statement& statement, std::size_t positio
 /// What has no values can't be shown.
 void StatementReader::checkValues(const CoefficientDeclaration& coefficient, std::size_t position) {
   if (scanner_.dialect() == Dialect::Model) {
-    if (coefficient.assigned == 'n')
+    if (coefficient.assigned == Assigned::None)
       note(position, filled("'{}' is used before it has values.", coefficient.name));
-  } else if (coefficient.assigned == 'n') {
+  } else if (coefficient.assigned == Assigned::None) {
     note(position, filled(" Coefficient '{}' cannot be written or displayed in an \"extra\"\n"
                           "  statement since no values have been assigned to it.",
                           coefficient.name));
-  } else if (coefficient.assigned == 's') {
+  } else if (coefficient.assigned == Assigned::Some) {
     warn("W-Only some values assigned to coefficient in \"extra\" write/display",
          "\n %%WARNING.  Only some values have been assigned to coefficient\n '{}' which is being written or "
          "displayed in an \"extra\" statement.\n",

@@ -41,7 +41,7 @@ void describeCoefficient(axs::DataStatement& record, const CoefficientDeclaratio
 /// element.
 void describePart(axs::DataStatement& record, const Statement& statement) {
   if (statement.target.empty()) return;
-  record.form = 'c';
+  record.part = ArrayPart::Elements;
   for (std::size_t k = 0; k < statement.target.size(); ++k) {
     const Argument& argument = statement.target[k];
     const int own = record.sets[k];
@@ -51,7 +51,7 @@ void describePart(axs::DataStatement& record, const Statement& statement) {
     record.elements.push_back(argument.element);
     record.chainLengths.push_back(static_cast<int>(argument.subsets.size()));
     record.chain.insert(record.chain.end(), argument.subsets.begin(), argument.subsets.end());
-    if (set != own) record.form = 'S';
+    if (set != own) record.part = ArrayPart::Subsets;
   }
 }
 
@@ -239,7 +239,7 @@ axs::DataStatement dataRecord(const Model& model, const Statement& statement) {
     record.label = variable.label;
   } else {
     describeCoefficient(record, numbered(model.coefficients, statement.number));
-    record.mappingForm = statement.byElements ? 'c' : 'i';
+    record.byElements = statement.byElements;
     record.onlyIfThere = yes(statement.onlyIfThere);
   }
   if (!statement.label.empty()) record.label = statement.label;

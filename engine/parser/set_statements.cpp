@@ -78,11 +78,11 @@ void StatementReader::checkParameters(const SetDeclaration& set, std::size_t pos
   if (scanner_.dialect() == Dialect::Model || !noted_.empty()) return;
   for (const int number : parametersOf(set)) {
     const CoefficientDeclaration& used = numbered(model_.coefficients, number);
-    if (used.assigned == 'n') {
+    if (used.assigned == Assigned::None) {
       note(position, filled(" Coefficient '{}' used in \"extra\" statement to define set '{}'.\n"
                             "%% Semantic problem. No values have been assigned to this coefficient.",
                             used.name, set.name));
-    } else if (used.assigned == 's') {
+    } else if (used.assigned == Assigned::Some) {
       warn("W-Only some values assigned to coefficient in \"extra\" set statement",
            "\n Coefficient '{}' used in \"extra\" statement to define set '{}'.\n"
            "%%WARNING Only some values have been assigned to this coefficient.",

@@ -19,8 +19,21 @@ enum class EquationStatus : char { System = 'c', Backsolving = 'b', Eliminated =
 /// that the latest counts.
 enum class Measure : char { Percent = 'p', Change = 'c', Latest = 'n' };
 
+/// How much of an array a statement reads or writes.
+enum class ArrayPart : char {
+  Whole = 's',
+  Elements = 'c',  ///< some arguments are fixed at an element
+  Subsets = 'S'    ///< some arguments run over subsets
+};
+
 /// What the elements of an array are. Coefficients are never texts.
 enum class DataType : char { Real = 'r', Whole = 'i', Text = 'c' };
+
+/// How much of a coefficient gets values.
+enum class Assigned : char { All = 'a', Some = 's', None = 'n' };
+
+/// Of what an update tells the change: a product of prices and quantities, or the values themselves.
+enum class UpdateKind : char { Product = 'p', Change = 'c' };
 
 /// Where a set's elements come from.
 enum class SetSource : char {
@@ -61,6 +74,12 @@ template <>
 inline constexpr std::string_view lettersOf<Measure> = "pcn";
 template <>
 inline constexpr std::string_view lettersOf<DataType> = "ri";
+template <>
+inline constexpr std::string_view lettersOf<Assigned> = "asn";
+template <>
+inline constexpr std::string_view lettersOf<UpdateKind> = "pc";
+template <>
+inline constexpr std::string_view lettersOf<ArrayPart> = "scS";
 template <>
 inline constexpr std::string_view lettersOf<SetSource> = "fir=EFRp";
 template <>

@@ -20,7 +20,7 @@ inline Store<int> csstn;              ///< sets of all arguments of all coeffici
 inline Store<DataType> cstp;
 inline Store<char> csiufm;            ///< 'y' when an update changes it
 inline Store<char> cscalc;            ///< 'y' when its values are worked out in this run
-inline Store<char> csas;              ///< 'a' all of it gets values, 's' some, 'n' none
+inline Store<Assigned> csas;
 inline Store<char> csnud;             ///< 'y' when updates or backsolves need it
 inline Store<char> csrange;           ///< 'y' when the model declares a range for it
 inline Store<std::string> csbound;    ///< the range: GE, GT, LE or LT and a number
@@ -83,7 +83,7 @@ inline Store<char> rdinit;            ///< 'y' when it runs in the first pass
 
 // Update statements.
 inline int numud = 0;
-inline Store<char> udtp;              ///< 'p' product, 'c' change
+inline Store<UpdateKind> udtp;
 inline Store<int> udlscn;             ///< coefficient that it updates
 inline Store<int> udncvi;             ///< how many entries of udcvi belong to it
 inline Store<int> udcvi;              ///< coefficients (positive) and variables (negative) that its formula uses

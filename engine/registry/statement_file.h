@@ -52,11 +52,11 @@ struct DataStatement {
   StatementKind kind = StatementKind::Read;
   int item = 0;  ///< number in the statement list; of an update-mode write: that of its update or read
   // MappingWrite only:
-  char mappingForm = 'c';  ///< 'c' written as element names, else as whole numbers
+  bool byElements = true;  ///< written as the names of elements, else as whole numbers
   std::string mappingName;
   int domain = 0, codomain = 0;
   // All:
-  char form = 's';  ///< 's' whole array, 'c' some arguments fixed at an element, 'S' some over subsets
+  ArrayPart part = ArrayPart::Whole;
   Quantity quantity = Quantity::Coefficient;
   int number = 0;         ///< of the coefficient, variable or set; 0 for all sets
   std::vector<int> sets;  ///< of its arguments
@@ -77,9 +77,9 @@ struct DataStatement {
   char onlyIfThere = 'n';      ///< 'y': a read that is left out when the header is absent
   std::string longName;        ///< writes
   bool longNameBlank = false;  ///< the long name is blank on purpose; else a blank one is made up
-  std::vector<int> elements;   ///< forms c, S: position of the fixed element, 0 for a whole argument
-  std::vector<int> over;       ///< form S: the set each argument runs over
-  std::vector<int> chainLengths, chain;  ///< form S: the subsets that lead from there to the argument's set
+  std::vector<int> elements;   ///< Elements, Subsets: position of the fixed element, 0 for a whole argument
+  std::vector<int> over;       ///< Subsets: the set each argument runs over
+  std::vector<int> chainLengths, chain;  ///< Subsets: those that lead from there to the argument's set
 
   bool isOfAllSets() const { return quantity == Quantity::Set && number == 0; }
   bool isWrite() const { return kind == StatementKind::Write || kind == StatementKind::MappingWrite; }

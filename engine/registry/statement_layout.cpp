@@ -163,7 +163,9 @@ void headLayout(Fields& record, DataStatement& s) {
 }
 
 void mappingLayout(Fields& record, DataStatement& s) {
-  record.code(s.mappingForm);
+  char form = s.byElements ? 'c' : 'i';
+  record.code(form);
+  s.byElements = form == 'c';
   int mapping = s.number;
   record.integer(mapping);
   record.text(s.mappingName, 12);
@@ -176,7 +178,7 @@ void descriptionLayout(Fields& record, DataStatement& s, int& longNameLength) {
   int number = signedNumber(s.kind, s.quantity, s.number);
   char type = !ofSets ? letterOf(s.type) : s.number == 0 ? 'S' : 's';
   bool ofVariable = s.quantity == Quantity::Variable;
-  record.code(s.form);
+  record.code(s.part);
   record.integer(number);
   record.size(s.sets);
   record.integers(s.sets);
@@ -211,7 +213,7 @@ void argumentLayout(Fields& record, DataStatement& s) {
   const std::size_t arguments = s.sets.size();
   s.elements.resize(arguments);
   record.integers(s.elements);
-  if (s.form == 'S') {
+  if (s.part == ArrayPart::Subsets) {
     s.over.resize(arguments);
     s.chainLengths.resize(arguments);
     record.integers(s.over);

@@ -117,7 +117,7 @@ void put(File& file, DataStatement s) {
   if (s.kind == StatementKind::MappingWrite) file.put([&](Fields& f) { mappingLayout(f, s); });
   file.put([&](Fields& f) { descriptionLayout(f, s, length); });
   if (s.isWrite()) file.put([&](Fields& f) { f.text(longName, length); });
-  if (s.form != 's') file.put([&](Fields& f) { argumentLayout(f, s); });
+  if (s.part != ArrayPart::Whole) file.put([&](Fields& f) { argumentLayout(f, s); });
 }
 
 void put(File& file, const Words& words) {
@@ -155,7 +155,7 @@ DataStatement getData(File& file) {
   if (s.isWrite()) file.get([&](Fields& f) { f.text(s.longName, std::max(length, 0)); });
   s.longNameBlank = s.longName == blankLongName;
   if (s.longNameBlank) s.longName.clear();
-  if (s.form != 's') file.get([&](Fields& f) { argumentLayout(f, s); });
+  if (s.part != ArrayPart::Whole) file.get([&](Fields& f) { argumentLayout(f, s); });
   return s;
 }
 

@@ -168,7 +168,7 @@ void backsolve(const Pass& pass, const Facts& facts, const char* equation, Compu
           filled(" using equation \"{}\"", equation), formula);
 }
 
-void update(const Pass& pass, const Facts& facts, int coefficient, char kind, Compute change) {
+void update(const Pass& pass, const Facts& facts, int coefficient, UpdateKind kind, Compute change) {
   if (pass.echo) say(" Update of '{}'", facts.name);
   Routine here{facts.routine};
   compute(pass, facts, StatementKind::Update, filled("update of coefficient \"{}\"", facts.name),

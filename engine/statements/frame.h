@@ -8,6 +8,7 @@
 #include <initializer_list>
 #include <span>
 
+#include "registry/letters.h"
 #include "statements/pass.h"
 #include "statements/submatrix.h"
 #include "support/arithmetic.h"
@@ -139,7 +140,7 @@ void setFormula(const Pass& pass, const Facts& facts, int subset, int bigSet,
 /// A variable that was substituted out of the system.
 void backsolve(const Pass& pass, const Facts& facts, const char* equation, Compute compute);
 /// The change of a coefficient, which then becomes its new value.
-void update(const Pass& pass, const Facts& facts, int coefficient, char kind, Compute compute);
+void update(const Pass& pass, const Facts& facts, int coefficient, UpdateKind kind, Compute compute);
 
 /// Says which equation comes next.
 void equation(const Pass& pass, const char* name);
