@@ -12,11 +12,13 @@
 
 namespace {
 
+// What hardly ever happens to a component stands apart, so that the loops over millions of them stay short.
+
 /// A percentage change that starts far from where its variable began would better be a change. Answers
 /// whether it said so.
-bool kgwnch(const ResultVariable& variable, int component, double before, double step) {
-  const double moved = std::abs(before) + std::abs(step);
-  if (moved < 100 || std::abs(step * before) / 100 < 100 * moved) return false;
+[[gnu::cold, gnu::noinline]] bool kgwnch(const ResultVariable& variable, int component, double before,
+                                         double step) {
+  if (std::abs(step * before) / 100 < 100 * (std::abs(before) + std::abs(step))) return false;
   const std::string& name = rxinc1::vcnam(variable.number);
   warn("W-Should " + name + " be a Change variable?",
        "%%WARNING. Should \"{}\" be a \"Variable (Change)\" in the Kelmar file?\n"
@@ -26,7 +28,7 @@ bool kgwnch(const ResultVariable& variable, int component, double before, double
 }
 
 /// Looks for a problem in the arithmetic of a component. True when it must end the run.
-bool failsIn(const ResultVariable& variable, int component) {
+[[gnu::cold, gnu::noinline]] bool failsIn(const ResultVariable& variable, int component) {
   return ovapsc("while combining multistep solutions", " for",
                 [&] { return kgcvac(Quantity::Variable, variable.number, component + 1); });
 }
@@ -43,29 +45,34 @@ void Calculation::kgcbsl(const SolutionParts& pass) {
     return;
   }
   bool problem = false;
-  const bool smoothing = pass_ > steps_;
   // The whole shock comes last, since the others compound with its old result.
   for (std::size_t part = pass.size(); part-- > 0;) {
-    for (const ResultVariable& variable : variables_) {
-      bool warned = part > 0 || variable.type != Measure::Percent;
-      for (int c = 0; c < variable.components; ++c) {
-        const auto i = static_cast<std::size_t>(variable.start + c);
-        const double reached = results_.front()[i], step = pass[part][i], result = results_[part][i];
-        if (!warned) warned = kgwnch(variable, c, reached, step);
-        double change = variable.type == Measure::Percent ? step + step * reached / 100 : step;
-        if (method_ != Method::Euler) {
-          const double before = before_[part][i];
-          before_[part][i] = results_[part][i];
-          change = smoothing ? (before + change - result) / 2 : before + 2 * change - result;
-        }
-        results_[part][i] =
-            variable.type == Measure::Latest ? pass[part][i] : static_cast<float>(result + change);
-        if (!std::isfinite(results_[part][i])) problem |= failsIn(variable, c);
-      }
-    }
+    for (const ResultVariable& variable : variables_) problem |= !add(pass[part], part, variable);
   }
   if (problem) fail("E-Arithmetic problem encountered during routine KGCBSL");
   ovaprw("while combining solutions in subroutine KGCBSL");
+}
+
+bool Calculation::add(const Solution& pass, std::size_t part, const ResultVariable& variable) {
+  const float* const steps = pass.data() + variable.start;
+  const float* const whole = results_.front().data() + variable.start;
+  float* const results = results_[part].data() + variable.start;
+  float* const before = method_ == Method::Euler ? nullptr : before_[part].data() + variable.start;
+  const bool isPercent = variable.type == Measure::Percent, isLatest = variable.type == Measure::Latest;
+  const bool smoothing = pass_ > steps_;
+  bool warned = part > 0 || !isPercent, problem = false;
+  for (int c = 0; c < variable.components; ++c) {
+    const double reached = whole[c], step = steps[c], result = results[c];
+    if (!warned && std::abs(reached) + std::abs(step) >= 100) warned = kgwnch(variable, c, reached, step);
+    double change = isPercent ? step + step * reached / 100 : step;
+    if (before != nullptr) {
+      change = smoothing ? (before[c] + change - result) / 2 : before[c] + 2 * change - result;
+      before[c] = results[c];
+    }
+    results[c] = isLatest ? steps[c] : static_cast<float>(result + change);
+    if (!std::isfinite(results[c])) problem |= failsIn(variable, c);
+  }
+  return !problem;
 }
 
 void kgcbs2(const std::vector<ResultVariable>& variables, const Solution& whole, const Solution& subinterval,

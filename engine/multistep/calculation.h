@@ -19,6 +19,9 @@ class Calculation {
   const SolutionParts& results() const { return results_; }
 
  private:
+  /// Adds the changes of one variable, for the whole shock or for a subtotal. False when the run must end.
+  bool add(const Solution& pass, std::size_t part, const ResultVariable& variable);
+
   const std::vector<ResultVariable>& variables_;
   Method method_;
   int steps_;

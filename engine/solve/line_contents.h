@@ -1,7 +1,6 @@
 #pragma once
 // Rows or columns of a matrix that hold nothing, or only zeros: no system with them can be solved.
 
-#include <algorithm>
 #include <functional>
 #include <string>
 #include <vector>
@@ -17,7 +16,11 @@ class LineContents {
 
   void add(int line, float value) {
     Content& content = contents_[static_cast<std::size_t>(line - 1)];
-    content = std::max(content, value == 0 ? Content::Zeros : Content::Values);
+    if (value != 0) {
+      content = Content::Values;
+    } else if (content == Content::Nothing) {
+      content = Content::Zeros;
+    }
   }
 
   /// Names those with this content under a heading; answers whether there are any.
