@@ -144,9 +144,9 @@ axs::Contents statementRecords(const language::Model& model) {
     for (const language::Submatrix& submatrix : equation.submatrices) {
       ++place;
       if (submatrix.record) {
-        equations.push_back({place, submatrixRecord(model, equation, submatrix)});
+        equations.emplace_back(place, submatrixRecord(model, equation, submatrix));
       } else {
-        equations.push_back({place, wordsOf(model, equation, submatrix)});
+        equations.emplace_back(place, wordsOf(model, equation, submatrix));
       }
     }
   }
