@@ -63,7 +63,7 @@ void addSet(const std::string& name, const std::string& label, const std::vector
   rxinc5::szub.push_back(static_cast<int>(elements.size()));
   rxinc5::stelst.push_back('k');
   rxinc5::sttp.push_back(SetType::Ordinary);
-  rxinc5::stpostsim.push_back('n');
+  rxinc5::stpostsim.push_back(false);
   rxinc5::stelhd.push_back("");
   rxinc5::stelfn.push_back(0);
   rxinc5::stistm.push_back("");
@@ -78,7 +78,7 @@ void addSubset(int small, int big, const std::vector<int>& positions) {
   for (int position : positions) rxinc6::ssmp.push_back(position);
   rxinc5::ssenhd.push_back("");
   rxinc5::ssenfn.push_back(0);
-  rxinc5::sspostsim.push_back('n');
+  rxinc5::sspostsim.push_back(false);
 }
 
 void addCoefficient(const std::string& name, const std::string& label, DataType type,
@@ -91,8 +91,8 @@ void addCoefficient(const std::string& name, const std::string& label, DataType 
   for (int set : sets) rxinc1::csstn.push_back(set);
   rxinc1::cstp.push_back(type);
   rxinc1::csiufm.push_back(updated);
-  rxinc1::cscalc.push_back('y');
-  rxinc1::cspostsim.push_back('n');
+  rxinc1::cscalc.push_back(true);
+  rxinc1::cspostsim.push_back(false);
   rxinc1::csmpdm.push_back(name == "COM2SRC" ? com : 0);
   rxinc1::csmpcd.push_back(name == "COM2SRC" ? src : 0);
 }
@@ -110,10 +110,10 @@ class DataTest : public testing::Test {
     addSet("LOCAL", "", {"tools"});
     addSubset(tradeable, com, {1, 2, 4});
     addSubset(local, tradeable, {2});
-    addCoefficient("MAKE", "make matrix", DataType::Real, {com, src}, 'y');
-    addCoefficient("TOTAL", "", DataType::Real, {}, 'n');
-    addCoefficient("COUNT", "", DataType::Whole, {com}, 'n');
-    addCoefficient("COM2SRC", "", DataType::Whole, {com}, 'n');
+    addCoefficient("MAKE", "make matrix", DataType::Real, {com, src}, true);
+    addCoefficient("TOTAL", "", DataType::Real, {}, false);
+    addCoefficient("COUNT", "", DataType::Whole, {com}, false);
+    addCoefficient("COM2SRC", "", DataType::Whole, {com}, false);
     ssalac();
   }
   ~DataTest() override {
@@ -272,7 +272,7 @@ void addFile(const std::string& name, const std::string& type, FileForm form, co
   rxinc5::flfm.push_back(form);
   rxinc5::flstat.push_back('u');
   rxinc5::flanam.push_back("");
-  rxinc5::fludst.push_back(type == "old" ? 'y' : 'n');
+  rxinc5::fludst.push_back(type == "old");
   rxinc5::afn.push_back({actualName});
 }
 
@@ -287,7 +287,7 @@ class StatementTest : public DataTest {
     rxinc1::rdfln.assign(3, plain);
     rxinc1::rdlnm.resize(3);
     rxinc1::rdtxor.resize(3);
-    rxinc5::doig.assign(9, 'q');
+    rxinc5::doig.assign(9, true);
     first.first = true;
     fill(eight);
     har::Writer out("data.har");
@@ -316,7 +316,6 @@ class StatementTest : public DataTest {
     axs::DataStatement s = reading(number, file, header);
     s.kind = StatementKind::Write;
     s.item = 2;
-    rxinc5::doig(2) = 'y';
     return s;
   }
   static std::vector<float> makeNow() { return kgcuvtv(Quantity::Coefficient, make); }
@@ -363,7 +362,7 @@ TEST_F(StatementTest, UpdatedValuesStayInMemory) {
 
 TEST(DataStatements, RunOnThePassesThatWantThem) {
   axs::DataStatement read, reportRead, write, toTerminal, display;
-  reportRead.preread = 'n';
+  reportRead.preread = false;
   write.kind = toTerminal.kind = StatementKind::Write;
   toTerminal.file = -1;
   display.kind = StatementKind::Display;
@@ -374,13 +373,13 @@ TEST(DataStatements, RunOnThePassesThatWantThem) {
   for (const auto& [pass, expected] : passes) {
     std::string found;
     for (std::size_t i = 0; i < 5; ++i) {
-      const bool due = isDue(*statements[i], 'y', pass, !pass.preliminary && !pass.first);
+      const bool due = isDue(*statements[i], true, pass, !pass.preliminary && !pass.first);
       found += due ? "rRwtd"[i] : '-';
-      EXPECT_FALSE(!pass.preliminary && isDue(*statements[i], 'n', pass, false));
+      EXPECT_FALSE(!pass.preliminary && isDue(*statements[i], false, pass, false));
     }
     EXPECT_EQ(found, expected);
   }
-  EXPECT_TRUE(isDue(read, 'q', {.postSimulation = 1}, false)) << "data that only the reports need";
+  EXPECT_TRUE(isDue(read, true, {.postSimulation = 1}, false)) << "data that only the reports need";
 }
 
 TEST_F(StatementTest, DataThatDoNotFitEndTheRun) {
@@ -388,7 +387,7 @@ TEST_F(StatementTest, DataThatDoNotFitEndTheRun) {
                                             reading(make, arrays, "CNT"), reading(make, plain, "")};
   for (const axs::DataStatement& s : bad) EXPECT_THROW(kgscrs(first, s), Failure) << s.name << s.header;
   axs::DataStatement optional = reading(make, arrays, "NONE");
-  optional.onlyIfThere = 'y';
+  optional.onlyIfThere = true;
   kgscrs(first, optional);
   EXPECT_EQ(makeNow(), std::vector<float>(8, 0));
   // An element that has another name now.
@@ -532,7 +531,7 @@ TEST_F(StatementTest, TransfersCopyWhatTheModelDoesNotRead) {
   rxinc5::numtr = 2;
   rxinc5::trfln1.assign(2, arrays);
   rxinc5::trfln2.assign(2, newArrays);
-  rxinc5::trifheaderexists.assign(2, 'y');
+  rxinc5::trifheaderexists.assign(2, true);
   rxinc5::trhd.assign(2, " % r");
   rxinc5::trhd(2) = "also";
   for (int t : {1, 2}) {
@@ -604,7 +603,7 @@ class ShopTest : public testing::Test {
   }
   /// The reads of the model, as on the first pass of a run.
   static void readData() {
-    rxinc5::doig.assign(rxinc5::numig, 'q');
+    rxinc5::doig.assign(rxinc5::numig, true);
     for (const bool preliminary : {true, false}) {
       const Pass pass{.preliminary = preliminary, .first = !preliminary};
       for (int item = 1; item <= rxinc5::numig; ++item) {
@@ -717,7 +716,7 @@ TEST_F(ShopTest, TheCoefficientValueFileHoldsEveryCoefficient) {
   setup::options.simulation = false;
   kgoadf();
   readData();
-  rxinc1::cscalc.assign(rxinc1::numcs, 'y');
+  rxinc1::cscalc.assign(rxinc1::numcs, true);
   coefficientFiles.cvl = "shop.cvl";
   kgpf1 = {.subinterval = 1, .calculation = 1, .pass = 1};
   kgwacv();
@@ -737,12 +736,12 @@ TEST_F(ShopTest, ValuesBeforeAndAfterASimulationHaveTheirFiles) {
   setup::options.simulation = false;  // no updated data are wanted
   kgoadf();
   readData();
-  rxinc1::cscalc.assign(rxinc1::numcs, 'y');
+  rxinc1::cscalc.assign(rxinc1::numcs, true);
   coefficientFiles = {.slc = "shop.slc", .udc = "shop.udc", .avc = "shop.avc"};
   kgpf1 = {.subinterval = 1, .calculation = 1, .pass = 1};
   kgwacv();
   kg1datcv(Quantity::Coefficient, 2, std::vector<float>{7, 8});
-  rxinc1::cscalc(1) = 'n';  // only the equations use it
+  rxinc1::cscalc(1) = false;  // only the equations use it
   kgpf1 = {.postSimulation = 1};
   kgwacv();
   finishNewFiles();

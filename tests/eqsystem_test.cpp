@@ -119,7 +119,7 @@ TEST_F(SystemTest, IsSatisfiedByItsSolutionForTheWholeShockAndSubtotals) {
                            [](double change) { return static_cast<float>(change); });
   }
   WholeMatrix whole;
-  rxinc1::smnd.assign(rxinc1::numvc, 'y');
+  rxinc1::smnd.assign(rxinc1::numvc, true);
   deliverTo(whole);
   for (int part = 0; part < 2; ++part) {
     system.putIntoVariables(part);

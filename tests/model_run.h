@@ -32,7 +32,7 @@ class ModelRun : public testing::Test {
     for (int f = 1; f <= rxinc5::numfl; ++f)
       rxinc5::afn(f).original = data / (lowerCase(rxinc5::fllnam(f)) + ".har");
     setup::options.displays = setup::options.writes = false;
-    rxinc1::smnd.assign(rxinc1::numvc, 'y');
+    rxinc1::smnd.assign(rxinc1::numvc, true);
     kgpf1.preliminary = pass.preliminary = true;
     runFormulas();
     ssalvc();

@@ -235,7 +235,7 @@ TEST_F(AuxiliaryFiles, GiveTheProgramTheSameRegistry) {
   EXPECT_THAT(rxinc1::csnam.all(), ElementsAre("MAKE", "SALES", "COM2IND"));
   EXPECT_THAT(rxinc1::csstnp.all(), ElementsAre(1, 3, 4));
   EXPECT_THAT(rxinc1::csstn.all(), ElementsAre(1, 2, 1, 1));
-  EXPECT_THAT(rxinc1::csnud.all(), ElementsAre('y', 'n', 'n'));  // by the update
+  EXPECT_THAT(rxinc1::csnud.all(), ElementsAre(true, false, false));  // by the update
   EXPECT_THAT(rxinc1::rdcsn.all(), ElementsAre(1, 3));
   EXPECT_THAT(rxinc1::rdhd.all(), ElementsAre("MAKE", "CMAP"));
   EXPECT_EQ(rxinc1::rdarg(1), (Extents{{1, 2, 0, 0, 0, 0, 0}}));

@@ -189,12 +189,12 @@ struct SmallModel {
   struct Item {
     StatementKind kind;
     std::vector<int> list;
-    char report = 'n';
+    bool report = false;
   };
   explicit SmallModel(const std::vector<Item>& items) {
     using namespace rxinc5;
     rxinc1::numcs = rxinc1::nucs = 9;
-    for (auto* letters : {&rxinc1::csrange, &rxinc1::cspostsim, &rxinc1::csnud}) letters->assign(9, 'n');
+    for (auto* flags : {&rxinc1::csrange, &rxinc1::cspostsim, &rxinc1::csnud}) flags->assign(9, false);
     rxinc1::csmpdm.assign(9, 0);
     rxinc1::csmpcd.assign(9, 0);
     rxinc1::csmptp.assign(9, "");
@@ -215,7 +215,7 @@ struct SmallModel {
     kgrftd();
     std::vector<int> result;
     for (int i = 1; i <= rxinc5::numig; ++i) {
-      if (rxinc5::doig(i) == 'y') result.push_back(i);
+      if (rxinc5::doig(i)) result.push_back(i);
     }
     return result;
   }
@@ -231,15 +231,15 @@ TEST(PassPlan, RunsOnlyWhatThePassNeeds) {
                           {StatementKind::Formula, {-1, B}},    // chooses the elements of a set
                           {StatementKind::Formula, {-100, C}},  // asserts
                           {StatementKind::Write, {B}},
-                          {StatementKind::Formula, {E, C}, 'y'},  // a report
-                          {StatementKind::Display, {E}, 'y'},
+                          {StatementKind::Formula, {E, C}, true},  // a report
+                          {StatementKind::Display, {E}, true},
                           {StatementKind::Read, {F}}});  // nobody uses F
   rxinc1::numvc = 1;
   rxinc1::vclev.assign(1, 0);
-  rxinc1::smnd.assign(1, 'y');
+  rxinc1::smnd.assign(1, true);
   rxinc1::ncsmvc.assign(1, 1);
   rxinc1::csmvc.assign(1, C);
-  rxinc1::cspostsim(E) = 'y';
+  rxinc1::cspostsim(E) = true;
   Options options;
   options.allCoefficients = false;
 

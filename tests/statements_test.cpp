@@ -43,7 +43,7 @@ class TinyModel : public ModelRun {
     return "";
   }
   /// The first formula for a coefficient.
-  static char& flagOf(int coefficient) {
+  static unsigned char& flagOf(int coefficient) {
     int next = 1;
     for (int item = 1;; next += rxinc5::ncsrig(item++)) {
       if (rxinc5::igtp(item) == StatementKind::Formula && rxinc5::csrig(next) == coefficient)
@@ -65,7 +65,7 @@ TEST_F(TinyModel, ComputesFormulasInTheWrittenOrder) {
 TEST_F(TinyModel, LeavesOutWhatThePassDoesNotWant) {
   tiny_model::kw_c11::c00003(1, 1) = 5;
   tiny_model::kw_c11::c00007(1) = 0.9F;  // initial: not worked out again
-  flagOf(3) = 'n';
+  flagOf(3) = false;
   EXPECT_EQ(failure(), "");
   EXPECT_EQ(tiny_model::kw_c11::c00003(1, 1), 5);
   EXPECT_EQ(tiny_model::kw_c11::c00007(1), 0.9F);
@@ -88,7 +88,7 @@ TEST_F(TinyModel, ReportsTheFirstDivisionByZeroAfterAllElementsAreDone) {
   EXPECT_EQ(tiny_model::kw_c11::c00005(3, 2), 0.03F);  // the quotient counts as 1
 
   tiny_model::kw_c11::c00003(2, 1) = 50;  // 0/0 has a default there, 46/0 has none
-  flagOf(3) = 'n';
+  flagOf(3) = false;
   shownBy([&] { code = failure(); });
   EXPECT_EQ(code, "E-Unexpected division of nonzero by zero");
 }
@@ -123,7 +123,7 @@ TEST_F(TinyModel, DeliversTheEntriesOfItsEquations) {
                                       "E_x y  1,1: -1  2,1: -1  3,1: -1  4,1: -1  5,1: -1  6,1: -1",
                                       "E_y x  1,1: -1  1,2: -1  1,3: -1  2,4: -0.5  2,5: -0.5  2,6: -0.5",
                                       "E_y p  1,3: 9  2,3: 18", "E_y y  1,1: 1.67772e+07  2,1: 1.67772e+07"));
-  rxinc1::smnd.assign(rxinc1::numvc, 'n');
+  rxinc1::smnd.assign(rxinc1::numvc, false);
   system.all.clear();
   run(model().equations);
   EXPECT_TRUE(system.all.empty());

@@ -24,9 +24,10 @@ class Checks {
       for (const int relation : one.subsets)
         relations += (relations.empty() ? "" : ", ") + std::to_string(relation);
       const language::Index& index = numbered(indices_, one.index);
-      const std::string check = filled("keepWithin(pass, {{}, {}, {}, {}, {}, {{}}, {}, {}, '{}'});",
-                                       quoted(source_.file), source_.line, quoted(index.name), index.set,
-                                       one.mapping, relations, sets[k], one.offset, ofReports_ ? 'y' : 'n');
+      const std::string check =
+          filled("keepWithin(pass, {{}, {}, {}, {}, {}, {{}}, {}, {}, {}});", quoted(source_.file),
+                 source_.line, quoted(index.name), index.set, one.mapping, relations, sets[k], one.offset,
+                 ofReports_ ? "true" : "false");
       if (std::ranges::count(lines_, check) == 0) lines_.push_back(check);
     }
   }

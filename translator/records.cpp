@@ -48,9 +48,9 @@ axs::DataStatement ownDataRecord(const language::Model& model, const Statement& 
   if (statement.quantity == Quantity::Coefficient) record.read = readOf(model, record.item, statement.number);
   if (statement.kind == Kind::Write) {
     record.updateMode = statement.updated;
-    if (statement.updated && record.read == 0) record.preread = 'n';
+    if (statement.updated && record.read == 0) record.preread = false;
   } else if (statement.postSimulation) {
-    record.preread = 'n';  // Data of the reports wait until their sets are known.
+    record.preread = false;  // Data of the reports wait until their sets are known.
   }
   return record;
 }

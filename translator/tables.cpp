@@ -22,10 +22,6 @@ namespace {
 using language::Statement;
 using Kind = Statement::Kind;
 
-char yes(bool holds) {
-  return holds ? 'y' : 'n';
-}
-
 template <class... Stores>
 void size(int count, Stores&... stores) {
   (stores.assign(count, {}), ...);
@@ -44,7 +40,7 @@ void fillSetsAndFiles(const language::Model& model) {
   size(0, kgbas1::ntermssetexp, kgbas1::numsetsingleton, kgbas1::setexparray, kgbas1::setsingletonarray);
   size(0, rxinc3::stel, ssltsn, ssbgsn, ssenfn, ssenhd, sspostsim);
   size(0, fllnam, fltyp, flstat, flanam, flfm, fltoo, flspsp);
-  fludst.assign(1, 'n');
+  fludst.assign(1, false);
   for (const language::SetDeclaration& set : model.sets) language::enter(set);
   for (const language::SubsetDeclaration& subset : model.subsets) language::enter(subset);
   for (const language::FileDeclaration& file : model.files) language::enter(file);
@@ -63,10 +59,10 @@ void fillCoefficients(const language::Model& model) {
     csnind(c) = static_cast<int>(coefficient.sets.size());
     append(csstn, coefficient.sets);
     cstp(c) = coefficient.type;
-    csiufm(c) = yes(coefficient.updated);
-    csrange(c) = yes(!coefficient.range.empty());
+    csiufm(c) = coefficient.updated;
+    csrange(c) = !coefficient.range.empty();
     csbound(c) = coefficient.range;
-    cspostsim(c) = yes(coefficient.postSimulation);
+    cspostsim(c) = coefficient.postSimulation;
     csdif(c) = coefficient.levelsOf;
     csmpdm(c) = coefficient.domain;
     csmpcd(c) = coefficient.codomain;
@@ -86,8 +82,8 @@ void fillCoefficients(const language::Model& model) {
   csas.clear();
   for (const language::CoefficientDeclaration& coefficient : model.coefficients)
     csas.push_back(coefficient.assigned);
-  csnud.assign(numcs, 'n');
-  for (int c : afterSolution.coefficients) csnud(c) = 'y';
+  csnud.assign(numcs, false);
+  for (int c : afterSolution.coefficients) csnud(c) = true;
 }
 
 void fillVariables(const language::Model& model) {
@@ -110,7 +106,7 @@ void fillVariables(const language::Model& model) {
     vcnind(v) = static_cast<int>(variable.sets.size());
     append(vcstn, variable.sets);
     vcstat(v) = variable.status;
-    vcpgch(v) = 'y';
+    vcpgch(v) = true;
     vctp(v) = variable.kind;
     vclev(v) = variable.levels;
     const std::vector<int>& coefficients = submatrices[static_cast<std::size_t>(v)].coefficients;
@@ -163,7 +159,7 @@ void fillEquations(const language::Model& model) {
   for (int e = 1; e <= numeq; ++e) {
     eqnind(e) = static_cast<int>(sets[static_cast<std::size_t>(e)].size());
     append(eqstn, sets[static_cast<std::size_t>(e)]);
-    eqpgch.push_back(yes(eqstat(e) != EquationStatus::Eliminated));
+    eqpgch.push_back(eqstat(e) != EquationStatus::Eliminated);
   }
   neqstn = eqstn.size();
   numceq = static_cast<int>(std::ranges::count(eqstat, EquationStatus::System));
@@ -222,7 +218,7 @@ void fillStatements(const language::Model& model) {
   numig = std::max(0, static_cast<int>(byItem.size()) - 1);
   kgbas1::kmdfiles.clear();
   size(numig, igtp, iglno, igfile, igtbn, ncsrig);
-  igpostsim.assign(numig, 'n');
+  igpostsim.assign(numig, false);
   csrig.clear();
   std::map<StatementKind, int> numbers;  // of the statements of each kind so far
   for (int item = 1; item <= numig; ++item) {
@@ -230,7 +226,7 @@ void fillStatements(const language::Model& model) {
     if (!statement) continue;
     const StatementKind kind = language::kindOf(*statement);
     igtp(item) = kind;
-    igpostsim(item) = yes(statement->postSimulation);
+    igpostsim(item) = statement->postSimulation;
     iglno(item) = statement->source.line;
     igfile(item) = descriptionFile(statement->source.file);
     if (kind != StatementKind::None) igtbn(item) = ++numbers[kind];
@@ -267,11 +263,11 @@ void fillReadsAndWrites(const language::Model& model) {
       }
       rdfln.push_back(statement->file);
       rdarg.push_back(arguments);
-      rdinit.push_back('y');
+      rdinit.push_back(true);
       rdhd.push_back(statement->header);
       rdlnm.push_back(coefficient.label);
       const int updatedFile = statement->updatedFile != 0 ? statement->updatedFile : statement->file;
-      if (coefficient.updated) fludst(updatedFile > 0 ? updatedFile : numfl + 1) = 'y';
+      if (coefficient.updated) fludst(updatedFile > 0 ? updatedFile : numfl + 1) = true;
     } else if (statement->kind == Kind::Write) {
       wrfln.push_back(statement->file);
       wrhd.push_back(statement->header);

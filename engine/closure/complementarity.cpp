@@ -71,7 +71,7 @@ Complementarity describe(int number) {
 
 /// The values of a coefficient; what no update changes is the same in all versions.
 const float* levelsIn(const DataVersion& data, int coefficient) {
-  return rxinc1::csiufm(coefficient) == 'y' ? data.values(coefficient).data() : ssctp(coefficient).reals();
+  return rxinc1::csiufm(coefficient) ? data.values(coefficient).data() : ssctp(coefficient).reals();
 }
 
 }  // namespace

@@ -145,7 +145,7 @@ class CoefficientValues {
       refuse("E-Not a coeff", "    Sorry, \"{}\" is not a Coefficient.", name_);
     }
     number_ = found->number;
-    if (rxinc1::cspostsim(number_) == 'y') {
+    if (rxinc1::cspostsim(number_)) {
       refuse("E-Postsim coefficients not allowed",
              "    Sorry, post-simulation Coefficients cannot be used here.");
     }

@@ -191,7 +191,7 @@ void kgwase(har::Writer& out, bool postSimulation) {
     return false;
   };
   for (int s = 1; s <= rxinc5::numst; ++s) {
-    if (!rxinc5::hasNames(s) || (rxinc5::stpostsim(s) == 'y') != postSimulation) continue;
+    if (!rxinc5::hasNames(s) || rxinc5::stpostsim(s) != postSimulation) continue;
     // The header it is read from; its number, or a higher one, when it has none or shares it.
     std::string header = rxinc5::stelhd(s);
     int number = s, ownHeader = s;

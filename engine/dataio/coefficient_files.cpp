@@ -214,7 +214,7 @@ std::string headerOf(int coefficient, bool updated) {
 /// Writes the values of all coefficients of the simulation, or of the reports after it.
 void writeValues(ValuesFile& file, bool ofReports, bool updated) {
   for (int c = 1; c <= file.last; ++c) {
-    if ((rxinc1::cspostsim(c) == 'y') != ofReports || rxinc1::cscalc(c) == 'n') continue;
+    if (rxinc1::cspostsim(c) != ofReports || !rxinc1::cscalc(c)) continue;
     ArrayToWrite array{.number = c,
                        .section = sectionOf(Quantity::Coefficient, c),
                        .header = headerOf(c, updated),
@@ -242,7 +242,7 @@ void kgwavc() {
       out.copy(udc, found.name);
       continue;
     }
-    if (rxinc1::cspostsim(c) == 'y') continue;
+    if (rxinc1::cspostsim(c)) continue;
     har::Header header = found;
     header.longName = padded(rxinc1::csnam(c), 12) + "  (Average values)";
     if (found.type == har::Type::Integers) {

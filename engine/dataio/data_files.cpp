@@ -62,7 +62,7 @@ bool isWrittenLater(int file) {
     if (rxinc5::igtp(item) != StatementKind::Write) continue;
     const int w = rxinc5::igtbn(item);
     if (rxinc5::wrfln(w) != file) continue;
-    if (rxinc5::igpostsim(item) == 'y' || rxinc5::wrhd(w) == rxinc5::allSets) return true;
+    if (rxinc5::igpostsim(item) || rxinc5::wrhd(w) == rxinc5::allSets) return true;
   }
   return false;
 }

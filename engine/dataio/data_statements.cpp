@@ -49,7 +49,7 @@ void put(const Section& section, const TextArray& array, const View& target) {
 void readHeaderArray(const DataStatement& s, const Section& section, const View& target, const Pass& pass) {
   har::Reader& file = headerArrayFile(s.file);
   const har::Header* header = file.find(s.header);
-  if (header == nullptr && s.onlyIfThere == 'y') {
+  if (header == nullptr && s.onlyIfThere) {
     if (pass.echo) say("  [Header \"{}\" does not exist so nothing read.]", s.header);
     return;
   }
@@ -135,7 +135,7 @@ std::string longNameRead(const DataStatement& s) {
   for (int item = 1; item < std::min(s.item, rxinc5::numig + 1); ++item) {
     if (rxinc5::igtp(item) != StatementKind::Read) continue;
     ++r;
-    if (rxinc1::rdcsn(r) == s.number && rxinc1::rdarg(r) == arguments && rxinc1::rdinit(r) == 'y' &&
+    if (rxinc1::rdcsn(r) == s.number && rxinc1::rdarg(r) == arguments && rxinc1::rdinit(r) &&
         rxinc1::rdfln(r) > 0 && rxinc5::flfm(rxinc1::rdfln(r)) == FileForm::HeaderArray &&
         !trimmed(rxinc1::rdlnm(r)).empty()) {
       return rxinc1::rdlnm(r);
@@ -221,13 +221,13 @@ int placeOnFile(int read) {
   return static_cast<int>(std::count(first, first + read, rxinc1::rdfln(read)));
 }
 
-bool isDue(const DataStatement& s, char flag, const Pass& pass, bool wasRead) {
+bool isDue(const DataStatement& s, bool isPlanned, const Pass& pass, bool wasRead) {
   const bool isFile = s.kind == StatementKind::Display || s.file != terminal;
   if (s.kind == StatementKind::Read) {
-    if (flag == 'n' || (s.preread == 'n' && pass.postSimulation < 2)) return false;
+    if (!isPlanned || (!s.preread && pass.postSimulation < 2)) return false;
     return pass.preliminary || pass.first || pass.postSimulation > 1 || !wasRead;
   }
-  if (!s.isOfAllSets() && flag != 'y') return false;
+  if (!s.isOfAllSets() && !isPlanned) return false;
   if (pass.postSimulation == 1) return false;
   if (pass.preliminary || pass.postSimulation == 2) return !isFile;
   return s.kind == StatementKind::Display || !isFile || pass.first || pass.postSimulation == 3;

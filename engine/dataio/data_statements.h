@@ -17,9 +17,9 @@ void kgscrs(const Pass& pass, const axs::DataStatement& statement);
 /// model's reads, whether these run or not.
 int placeOnFile(int read);
 
-/// Whether a data statement has anything to do on a pass. flag: what rxinc5::doig says of it. wasRead: the
-/// run has read these data already.
-bool isDue(const axs::DataStatement& statement, char flag, const Pass& pass, bool wasRead);
+/// Whether a data statement has anything to do on a pass. isPlanned: what rxinc5::doig says of it.
+/// wasRead: the run has read these data already.
+bool isDue(const axs::DataStatement& statement, bool isPlanned, const Pass& pass, bool wasRead);
 
 /// The values of all coefficients have come from an earlier run: the simulation doesn't read the data again.
 void skipReads();

@@ -15,7 +15,7 @@ DataVersion dataOf(ValueKind which) {
   DataVersion version;
   version.values.resize(rxinc1::numcs);
   for (int c = 1; c <= rxinc1::numcs; ++c) {
-    if (rxinc1::csiufm(c) == 'y') version.values(c) = kgcuvtv(Quantity::Coefficient, c, which);
+    if (rxinc1::csiufm(c)) version.values(c) = kgcuvtv(Quantity::Coefficient, c, which);
   }
   return version;
 }
@@ -33,7 +33,7 @@ DataVersion updatedData() {
 void useData(const DataVersion& version) {
   ssaluc();
   for (int c = 1; c <= version.values.size(); ++c) {
-    if (rxinc1::csiufm(c) != 'y') continue;
+    if (!rxinc1::csiufm(c)) continue;
     kg1datcv(Quantity::Coefficient, c, version.values(c));
     // The next changes start from zero: an update may leave some components as they are.
     std::fill_n(ssutp(c).reals(), ssutp(c).count(), 0.0F);
@@ -43,7 +43,7 @@ void useData(const DataVersion& version) {
 void takeUpdatedData() {
   ssaluc();
   for (int c = 1; c <= rxinc1::numcs; ++c) {
-    if (rxinc1::csiufm(c) != 'y') continue;
+    if (!rxinc1::csiufm(c)) continue;
     const View updated = ssutp(c);
     std::copy_n(updated.reals(), updated.count(), ssctp(c).reals());
     std::fill_n(updated.reals(), updated.count(), 0.0F);  // where the next changes start from

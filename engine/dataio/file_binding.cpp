@@ -45,7 +45,7 @@ constexpr Role updated{&DataFileNames::updated, "updated file", 3, "updated",
                        "E-Updated file name specified twice"};
 
 bool isUpdated(int file) {
-  return rxinc5::fludst(file) == 'y' || rxinc5::fltyp(file) == "wuv";
+  return rxinc5::fludst(file) || rxinc5::fltyp(file) == "wuv";
 }
 
 /// The logical file that a statement names.
@@ -265,10 +265,10 @@ void askForName(const std::string& phrase, bool isText, const UsedFile& wanted,
 /// Reads items of the reports after the simulation, or their sets, from this file.
 bool isReadByReports(int file) {
   for (int set = 1; set <= rxinc5::numst; ++set) {
-    if (rxinc5::stpostsim(set) == 'y' && rxinc5::stelfn(set) == file) return true;
+    if (rxinc5::stpostsim(set) && rxinc5::stelfn(set) == file) return true;
   }
   for (int item = 1; item <= rxinc5::numig; ++item) {
-    if (rxinc5::igpostsim(item) == 'y' && rxinc5::igtp(item) == StatementKind::Read &&
+    if (rxinc5::igpostsim(item) && rxinc5::igtp(item) == StatementKind::Read &&
         axs::dataStatement(item).file == file)
       return true;
   }
@@ -337,12 +337,11 @@ void bindUpdated(std::vector<UsedFile>& files) {
     }
     enter(versionOf(f, UsedFile::Version::Updated), name, files);
   }
-  bindOther(otherUpdatedData.typed, rxinc5::fludst(rxinc5::numfl + 1) == 'y', "updated terminal data",
+  bindOther(otherUpdatedData.typed, rxinc5::fludst(rxinc5::numfl + 1), "updated terminal data",
             "data read initially from the terminal", "E-Updated terminal data file not named", files);
   const bool hasInitialData =
       std::ranges::find(axs::updateWrites(), 0, &axs::DataStatement::file) != axs::updateWrites().end();
-  const bool hasReports =
-      options.postSimulation && std::ranges::find(rxinc5::igpostsim, 'y') != rxinc5::igpostsim.end();
+  const bool hasReports = options.postSimulation && std::ranges::count(rxinc5::igpostsim, true) > 0;
   if (debugs<167>() && hasReports) options.saveUpdatedInitial = true;
   if (options.saveUpdatedInitial && hasInitialData && hasReports && !isGiven("updated formula initial") &&
       !ovcm::isBeingMade) {

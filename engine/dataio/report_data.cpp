@@ -39,12 +39,12 @@ std::int64_t valuesOf(const axs::DataStatement& s) {
 void checkReportData() {
   Routine here{"KGOADF"};
   for (int set = 1; set <= rxinc5::numst; ++set) {
-    if (rxinc5::stpostsim(set) == 'y') findForReports(rxinc5::stelfn(set), rxinc5::stelhd(set));
+    if (rxinc5::stpostsim(set)) findForReports(rxinc5::stelfn(set), rxinc5::stelhd(set));
   }
   for (int item = 1; item <= rxinc5::numig; ++item) {
-    if (rxinc5::igpostsim(item) != 'y' || rxinc5::igtp(item) != StatementKind::Read) continue;
+    if (!rxinc5::igpostsim(item) || rxinc5::igtp(item) != StatementKind::Read) continue;
     const axs::DataStatement& s = axs::dataStatement(item);
-    if (s.onlyIfThere == 'y') continue;
+    if (s.onlyIfThere) continue;
     const har::Header* const header = findForReports(s.file, s.header);
     const std::int64_t wanted = valuesOf(s);
     if (!header || header->type == har::Type::Texts || wanted < 0 || header->sizes.product() == wanted)

@@ -196,7 +196,7 @@ const Texts& typedNames(const NamesRead& s, int domain, int codomain) {
 void kgrmpe(const Pass& pass, int item, bool onlyIfThere) {
   Routine here{"KGRMPE"};
   const int read = rxinc5::igtbn(item), mapping = rxinc1::rdcsn(read);
-  const bool ofReports = rxinc1::cspostsim(mapping) == 'y';
+  const bool ofReports = rxinc1::cspostsim(mapping);
   if (ofReports ? pass.postSimulation < 2 : !pass.first && !pass.preliminary) return;
   const int domain = rxinc1::csmpdm(mapping), codomain = rxinc1::csmpcd(mapping);
   const NamesRead s{read, rxinc1::rdfln(read), rxinc1::rdhd(read), rxinc1::csnam(mapping)};
@@ -225,7 +225,7 @@ void kgrmpe(const Pass& pass, int item, bool onlyIfThere) {
 
 void kgchmr(const Pass& pass, int mapping, bool onto) {
   Routine here{"KGCHMR"};
-  const bool forReports = rxinc1::cspostsim(mapping) == 'y';
+  const bool forReports = rxinc1::cspostsim(mapping);
   if (forReports ? pass.postSimulation < 2 : !pass.first && !pass.preliminary) return;
   const int domain = rxinc1::csmpdm(mapping), codomain = rxinc1::csmpcd(mapping),
             size = rxinc5::ssz(codomain);

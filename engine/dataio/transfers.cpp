@@ -96,7 +96,7 @@ void kgtrhd(const Pass& pass, int t) {
   har::Reader& source = headerArrayFile(from);
   const std::vector<std::size_t> places = copied(t, source);
   if (places.empty() && namesHeader(t)) {
-    if (rxinc5::trifheaderexists(t) == 'y')
+    if (rxinc5::trifheaderexists(t))
       return say("[Header \"{}\" does not exist. Nothing to transfer.]", rxinc5::trhd(t));
     say("\n %% while searching the file {},\n unable to find header \"{}\".\n", source.path().string(),
         rxinc5::trhd(t));

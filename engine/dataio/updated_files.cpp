@@ -63,7 +63,7 @@ class UpdatedArrays {
 
   void data(int source) {
     for (const DataStatement& s : axs::updateWrites()) {
-      if (s.file == source && (isNew(s.header) || s.updated == 'y')) writeArray(out_, arrayOf(s));
+      if (s.file == source && (isNew(s.header) || s.updated)) writeArray(out_, arrayOf(s));
     }
   }
 

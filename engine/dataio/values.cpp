@@ -25,8 +25,7 @@ View viewOf(Quantity kind, int number, ValueKind which) {
   }
   require(number >= 1 && number <= rxinc1::numcs, "E - csno out of range");
   if (which == ValueKind::Current) return ssctp(number);
-  if (rxinc1::csiufm(number) != 'y' || rxinc1::cstp(number) != DataType::Real ||
-      rxinc1::cspostsim(number) == 'y') {
+  if (!rxinc1::csiufm(number) || rxinc1::cstp(number) != DataType::Real || rxinc1::cspostsim(number)) {
     say("Coefficient is \"{}\" - not updated", rxinc1::csnam(number));
     failInternally("E-Invalid CSNO");
   }

@@ -78,9 +78,9 @@ void Simulation::tellErrors(Pass& pass) {
 
 EquationErrors Simulation::collectErrors(Pass& pass) {
   EquationErrors errors(newtonVariable_);
-  const Store<char> needed = rxinc1::smnd;
-  rxinc1::smnd.assign(rxinc1::numvc, 'n');
-  rxinc1::smnd(newtonVariable_) = 'y';
+  const Store<bool> needed = rxinc1::smnd;
+  rxinc1::smnd.assign(rxinc1::numvc, false);
+  rxinc1::smnd(newtonVariable_) = true;
   const bool echo = std::exchange(pass.echo, false);
   deliver(pass, errors);
   pass.echo = echo;
@@ -92,7 +92,7 @@ EquationErrors Simulation::collectErrors(Pass& pass) {
 void Simulation::tellFinalErrors() {
   const char reported = options.newton.reported;
   if (reported == 'i' || reported == 'n') return;
-  rxinc1::smnd(newtonVariable_) = 'y';
+  rxinc1::smnd(newtonVariable_) = true;
   Pass pass = nextPass();
   kgrftd();
   formulas(pass);

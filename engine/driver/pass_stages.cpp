@@ -53,7 +53,7 @@ void tellBacksolve() {
 void Simulation::workOutCoefficients(Pass& pass) {
   formulasAndEquations_.emplace(options.solving.reportTimes && options.simulation && !kgpf1.repeated,
                                 "formulas and equations");
-  if (newtonVariable_ > 0) rxinc1::smnd(newtonVariable_) = 'y';
+  if (newtonVariable_ > 0) rxinc1::smnd(newtonVariable_) = true;
   if (kgpf1.isFirstPass() && startsFromEquations()) {
     chooseEnvironment();
     gatherShocks();

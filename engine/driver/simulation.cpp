@@ -53,7 +53,7 @@ void Simulation::preliminaryPass() {
   say("\n --->  Beginning the preliminary pass (aimed at sets and subsets).");
   kgpf1 = {};
   kgpf1.preliminary = true;
-  rxinc1::smnd.assign(rxinc1::numvc, 'y');
+  rxinc1::smnd.assign(rxinc1::numvc, true);
   if (startsFromEquations()) {
     startFromValues(files_.oldValues);
   } else {

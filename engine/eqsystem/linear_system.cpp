@@ -22,7 +22,7 @@ void LinearSystem::setClosure(const Selection& exogenous) {
     }
   }
   left_.size = rxinc1::totrow;
-  rxinc1::smnd.assign(rxinc1::numvc, 'y');  // until the shocks are known too
+  rxinc1::smnd.assign(rxinc1::numvc, true);  // until the shocks are known too
 }
 
 void LinearSystem::begin(PassShocks shocks) {
@@ -33,12 +33,12 @@ void LinearSystem::begin(PassShocks shocks) {
   left_.column.clear();
   left_.value.clear();
   for (int v = 1; v <= rxinc1::numvc; ++v) {
-    rxinc1::smnd(v) = 'n';
+    rxinc1::smnd(v) = false;
     if (rxinc1::vcstat(v) != Status::System) continue;
-    for (int c = 1; c <= rxinc1::ncp(v) && rxinc1::smnd(v) == 'n'; ++c) {
+    for (int c = 1; c <= rxinc1::ncp(v) && !rxinc1::smnd(v); ++c) {
       const int column = rxinc1::colbf(v) + c;
       if (leftColumn_(column) > 0 || shocks_.front()[static_cast<std::size_t>(column - 1)] != 0)
-        rxinc1::smnd(v) = 'y';
+        rxinc1::smnd(v) = true;
     }
   }
 }

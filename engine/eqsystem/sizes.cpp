@@ -54,7 +54,7 @@ void kgpreq() {
   rxinc1::ncp.assign(rxinc1::numvc, 0);
   rxinc1::colbf.assign(rxinc1::numvc, 0);
   for (int v = 1; v <= rxinc1::numvc; ++v) {
-    const std::int64_t components = rxinc1::vcpgch(v) == 'y' ? variableSize(v) : 0;
+    const std::int64_t components = rxinc1::vcpgch(v) ? variableSize(v) : 0;
     refuseAbove(components, "components of one variable", "E-Too many columns");
     rxinc1::ncp(v) = static_cast<int>(components);
     rxinc1::colbf(v) = static_cast<int>(columns);
@@ -64,14 +64,14 @@ void kgpreq() {
   rxinc1::neq.assign(rxinc1::numeq, 0);
   rxinc1::rowbf.assign(rxinc1::numeq, 0);
   for (int e = 1; e <= rxinc1::numeq; ++e) {
-    const std::int64_t components = rxinc1::eqpgch(e) == 'y' ? equationSize(e) : 0;
+    const std::int64_t components = rxinc1::eqpgch(e) ? equationSize(e) : 0;
     refuseAbove(components, "rows \n     in the Equations Matrix", "E-Too many rows");
     rxinc1::neq(e) = static_cast<int>(components);
     rxinc1::rowbf(e) = static_cast<int>(rows);
     if (rxinc1::eqstat(e) == EquationStatus::System) rows += components;
     refuseAbove(rows, "rows \n     in the Equations Matrix", "E-Too many rows");
   }
-  rxinc1::smnd.assign(rxinc1::numvc, 'y');  // until the closure tells which variables matter
+  rxinc1::smnd.assign(rxinc1::numvc, true);  // until the closure tells which variables matter
   rxinc1::totcol = static_cast<int>(columns);
   rxinc1::totrow = static_cast<int>(rows);
 }

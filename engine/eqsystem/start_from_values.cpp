@@ -71,7 +71,7 @@ void readSets(har::Reader& file) {
   Store<std::string> all;
   for (int s = 1; s <= rxinc5::numst; ++s) {
     const auto i = static_cast<std::size_t>(s - 1);
-    const bool ofReports = rxinc5::stpostsim(s) == 'y';
+    const bool ofReports = rxinc5::stpostsim(s);
     const int first = ofReports ? rxinc5::elad(s) : starts[i], size = ofReports ? rxinc5::szub(s) : sizes[i];
     const std::vector<std::string>& from = ofReports ? rxinc3::stel.all() : names;
     if (!ofReports) {
@@ -96,7 +96,7 @@ void readSubsets(har::Reader& file) {
   rxinc6::ssmp.clear();
   for (int r = 1; r <= rxinc5::numss; ++r) {
     rxinc5::ssmpst(r) = 0;
-    if (rxinc5::sspostsim(r) == 'y') continue;
+    if (rxinc5::sspostsim(r)) continue;
     rxinc5::ssmpst(r) = rxinc6::ssmp.size() + 1;
     const int first = starts[static_cast<std::size_t>(r - 1)], size = rxinc5::ssz(rxinc5::ssltsn(r));
     for (int i = 0; i < size; ++i) {
@@ -115,8 +115,8 @@ void readValues(har::Reader& file) {
   say("\n (Reading pre-sim values from the old SLC file.)");
   for (int c = 1; c <= rxinc1::numcs; ++c) {
     const har::Header* const header = file.find(fourDigits(c));
-    const bool isThere = header != nullptr && rxinc1::cspostsim(c) != 'y';
-    rxinc1::cscalc(c) = isThere ? 'y' : 'n';
+    const bool isThere = header != nullptr && !rxinc1::cspostsim(c);
+    rxinc1::cscalc(c) = isThere;
     if (!isThere) continue;
     const View view = ssctp(c);
     const auto count = static_cast<std::size_t>(view.count());

@@ -49,10 +49,10 @@ int addItem(StatementKind kind, int numberOfKind, bool postSimulation, const std
   using namespace rxinc5;
   igtp.push_back(kind);
   igtbn.push_back(numberOfKind);
-  igpostsim.push_back(postSimulation ? 'y' : 'n');
+  igpostsim.push_back(postSimulation);
   iglno.push_back(0);
   igfile.push_back(0);
-  doig.push_back('n');
+  doig.push_back(false);
   ncsrig.push_back(static_cast<int>(needs.size()));
   csrig.all().insert(csrig.end(), needs.begin(), needs.end());
   dcsrig = csrig.size();
@@ -205,6 +205,6 @@ bool extraFilesForSimulation() {
   return std::ranges::any_of(extraStatements, [](const auto& statement) {
     const auto* const output = std::get_if<Output>(&statement);
     return output && output->record.kind != StatementKind::Display && output->record.file > 0 &&
-           output->record.postSimulation != 'y';
+           !output->record.postSimulation;
   });
 }

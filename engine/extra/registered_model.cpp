@@ -21,7 +21,7 @@ void declareSets(language::Model& model) {
   using Source = language::SetDeclaration::Source;
   for (int s = 1; s <= numst; ++s) {
     language::SetDeclaration& set = declare(model.sets, stnm(s));
-    set.postSimulation = stpostsim(s) == 'y';
+    set.postSimulation = stpostsim(s);
     set.intertemporal = sttp(s) == SetType::Intertemporal;
     set.size = szub(s);
     set.unnamed = stelst(s) == 'u';
@@ -35,7 +35,7 @@ void declareSets(language::Model& model) {
     set.last = {stiecn(s), stiein(s)};
   }
   for (int s = 1; s <= numss; ++s)
-    model.subsets.push_back({s, ssltsn(s), ssbgsn(s), sspostsim(s) == 'y', 0, {}});
+    model.subsets.push_back({s, ssltsn(s), ssbgsn(s), sspostsim(s) != 0, 0, {}});
 }
 
 void declareFiles(language::Model& model) {
@@ -44,7 +44,7 @@ void declareFiles(language::Model& model) {
     language::FileDeclaration& file = declare(model.files, fllnam(f));
     file.form = flfm(f);
     file.kind = fltyp(f);
-    file.updated = fludst(f) == 'y';
+    file.updated = fludst(f);
   }
   const auto uses = [&model](language::Statement::Kind kind, int file, const std::string& header) {
     language::Statement& statement = model.formulas.emplace_back();
@@ -67,10 +67,10 @@ void declareQuantities(language::Model& model) {
     language::CoefficientDeclaration& coefficient = declare(model.coefficients, csnam(c));
     coefficient.label = cslb(c);
     coefficient.type = cstp(c);
-    coefficient.postSimulation = cspostsim(c) == 'y';
+    coefficient.postSimulation = cspostsim(c);
     coefficient.domain = csmpdm(c);
     coefficient.codomain = csmpcd(c);
-    coefficient.updated = csiufm(c) == 'y';
+    coefficient.updated = csiufm(c);
     coefficient.levelsOf = csdif(c);
     coefficient.assigned = csas(c);
     for (int k = 1; k <= csnind(c); ++k) coefficient.sets.push_back(coefficientSet(c, k));

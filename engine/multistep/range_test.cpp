@@ -50,7 +50,7 @@ bool kgcuv(int coefficient, std::span<const float> values, Tested which) {
   const Kind& kind = kinds[tested];
   const Options& options = setup::options;
   const char mode = which == Tested::Initial ? options.rangeTestInitial : options.rangeTestUpdated;
-  if (rxinc1::csrange(coefficient) != 'y' || kind.letters.find(mode) == std::string_view::npos) return true;
+  if (!rxinc1::csrange(coefficient) || kind.letters.find(mode) == std::string_view::npos) return true;
   const std::string_view range = rxinc1::csbound(coefficient), comparison = range.substr(0, 2),
                          limit = range.substr(3);
   const auto bound = ovchtr(limit);
@@ -74,8 +74,7 @@ bool areInRange(Tested which) {
   const bool isInitial = which == Tested::Initial;
   bool all = true;
   for (int c = 1; c <= rxinc1::numcs; ++c) {
-    if (rxinc1::csrange(c) != 'y' || (isInitial ? rxinc1::cscalc(c) != 'y' : rxinc1::csiufm(c) != 'y'))
-      continue;
+    if (!rxinc1::csrange(c) || !(isInitial ? rxinc1::cscalc(c) : rxinc1::csiufm(c))) continue;
     if (isInitial) {
       all &= kgcuv(c, kgcuvtv(Quantity::Coefficient, c), which);
     } else {

@@ -24,8 +24,7 @@ Store<int> fileOfCoefficient() {
   for (const axs::DataStatement& statement : axs::updateWrites()) {
     if (statement.number == 0) continue;
     if (statement.file > 0) file(statement.number) = statement.file;
-    if (statement.preread == 'n' && setup::options.saveUpdatedInitial)
-      file(statement.number) = rxinc5::numfl + 2;
+    if (!statement.preread && setup::options.saveUpdatedInitial) file(statement.number) = rxinc5::numfl + 2;
   }
   return file;
 }

@@ -14,10 +14,6 @@ namespace {
 using Kind = Statement::Kind;
 using Source = SetDeclaration::Source;
 
-char yes(bool holds) {
-  return holds ? 'y' : 'n';
-}
-
 /// Adds a list to all lists that stand end to end.
 template <class T>
 void append(Store<T>& all, const std::vector<T>& list) {
@@ -28,7 +24,7 @@ void describeCoefficient(axs::DataStatement& record, const CoefficientDeclaratio
   record.sets = coefficient.sets;
   record.type = coefficient.type;
   record.name = coefficient.name;
-  record.updated = yes(coefficient.updated);
+  record.updated = coefficient.updated;
   record.label = coefficient.label;
   if (record.kind != StatementKind::Write || coefficient.domain == 0) return;
   record.kind = StatementKind::MappingWrite;
@@ -67,7 +63,7 @@ void enter(const SetDeclaration& set) {
   elad.push_back(isListed ? rxinc3::stel.size() + 1 : 0);
   stelst.push_back(set.unnamed ? 'u' : letterOf(set.source));
   sttp.push_back(set.intertemporal ? SetType::Intertemporal : SetType::Ordinary);
-  stpostsim.push_back(yes(set.postSimulation));
+  stpostsim.push_back(set.postSimulation);
   stelhd.push_back(set.header);
   stelfn.push_back(set.file);
   stistm.push_back(set.stem);
@@ -90,7 +86,7 @@ void enter(const SubsetDeclaration& subset) {
   ssbgsn.push_back(subset.big);
   ssenfn.push_back(subset.file);
   ssenhd.push_back(subset.header);
-  sspostsim.push_back(yes(subset.postSimulation));
+  sspostsim.push_back(subset.postSimulation);
 }
 
 void enter(const FileDeclaration& file) {
@@ -103,7 +99,7 @@ void enter(const FileDeclaration& file) {
   flfm.push_back(file.form);
   fltoo.push_back(file.order);
   flspsp.push_back(file.separator);
-  fludst.all().insert(fludst.end() - 1, 'n');  // the last one is for data from the terminal
+  fludst.all().insert(fludst.end() - 1, false);  // the last one is for data from the terminal
 }
 
 void enterTransfer(const Statement& statement) {
@@ -112,7 +108,7 @@ void enterTransfer(const Statement& statement) {
   trhd.push_back(statement.header);
   trfln1.push_back(statement.file);
   trfln2.push_back(statement.toFile);
-  trifheaderexists.push_back(yes(statement.onlyIfThere));
+  trifheaderexists.push_back(statement.onlyIfThere);
 }
 
 std::vector<int> parametersOf(const SetDeclaration& set) {
@@ -167,7 +163,7 @@ axs::SetStatement setRecord(const SetDeclaration& set) {
   record.unnamed = set.unnamed;
   record.file = set.file;
   record.header = set.header;
-  record.postSimulation = yes(set.postSimulation);
+  record.postSimulation = set.postSimulation;
   record.sizeCoefficient = set.sizeParameter;
   record.setA = set.setA;
   record.setB = set.setB;
@@ -209,7 +205,7 @@ axs::SubsetStatement subsetRecord(const Model& model, const SubsetDeclaration& s
   record.header = subset.header;
   record.smallName = small.name;
   record.bigName = big.name;
-  record.postSimulation = yes(subset.postSimulation);
+  record.postSimulation = subset.postSimulation;
   return record;
 }
 
@@ -221,7 +217,7 @@ axs::DataStatement dataRecord(const Model& model, const Statement& statement) {
   record.number = statement.number;
   record.file = record.updateFile = statement.file;
   record.header = record.updateHeader = statement.header;
-  record.postSimulation = yes(statement.postSimulation);
+  record.postSimulation = statement.postSimulation;
   if (statement.file > 0) {
     record.fileForm = rxinc5::flfm(statement.file);
     record.order = rxinc5::fltoo(statement.file);
@@ -240,7 +236,7 @@ axs::DataStatement dataRecord(const Model& model, const Statement& statement) {
   } else {
     describeCoefficient(record, numbered(model.coefficients, statement.number));
     record.byElements = statement.byElements;
-    record.onlyIfThere = yes(statement.onlyIfThere);
+    record.onlyIfThere = statement.onlyIfThere;
   }
   if (!statement.label.empty()) record.label = statement.label;
   record.longName = statement.longName.value_or("");

@@ -31,8 +31,8 @@ class PassPlan {
         fixesSets_(kgpf1.preliminary || kgpf1.postSimulation == 2),
         forReports_(kgpf1.postSimulation >= 2),
         all_(debugs<14>() && !kgpf1.preliminary) {
-    rxinc5::doig.assign(rxinc5::numig, 'n');
-    rxinc1::cscalc.assign(rxinc1::numcs, 'n');
+    rxinc5::doig.assign(rxinc5::numig, false);
+    rxinc1::cscalc.assign(rxinc1::numcs, false);
   }
 
   void markProducts();
@@ -42,13 +42,13 @@ class PassPlan {
  private:
   using List = std::span<const int>;
 
-  static void mark(int coefficient) { rxinc1::cscalc(coefficient) = 'y'; }
+  static void mark(int coefficient) { rxinc1::cscalc(coefficient) = true; }
   static void mark(List coefficients) {
     for (const int c : coefficients) {
       if (c > 0) mark(c);
     }
   }
-  static bool isMarked(int coefficient) { return rxinc1::cscalc(coefficient) == 'y'; }
+  static bool isMarked(int coefficient) { return rxinc1::cscalc(coefficient); }
   static bool isMapping(int c) { return c > 0 && rxinc1::csmpdm(c) > 0 && rxinc1::csmpcd(c) > 0; }
 
   /// Mappings are fixed with the sets, and known from the first pass on.
@@ -73,29 +73,28 @@ void PassPlan::forEach(Action action) const {
   for (int i = rxinc5::numig; i >= 1; --i) {
     const auto length = static_cast<std::size_t>(rxinc5::ncsrig(i));
     end -= length;
-    if ((rxinc5::igpostsim(i) == 'y') == forReports_)
-      action(i, List(rxinc5::csrig.all()).subspan(end, length));
+    if (rxinc5::igpostsim(i) == forReports_) action(i, List(rxinc5::csrig.all()).subspan(end, length));
   }
 }
 
 void PassPlan::markProducts() {
   using namespace rxinc1;
   for (int c = 1; c <= numcs; ++c) {
-    const bool forReports = cspostsim(c) == 'y';
+    const bool forReports = cspostsim(c);
     const bool wantedFirst =
         first_ && !forReports &&
-        ((options.rangeTestInitial != 'n' && csrange(c) == 'y') || (options.allCoefficients && c <= nucs));
+        ((options.rangeTestInitial != 'n' && csrange(c)) || (options.allCoefficients && c <= nucs));
     const bool alwaysMapped =
         isMapping(c) && csmptp(c).substr(1, 1) == "p" && forReports == forReports_ && mappingsRun();
     const bool updatedMapping = kgpf1.postSimulation == 1 && isMapping(c) && !forReports && c <= nucs;
-    const bool updates = isOrdinaryPass() && options.simulation && csnud(c) == 'y';
+    const bool updates = isOrdinaryPass() && options.simulation && csnud(c);
     if (wantedFirst || alwaysMapped || updatedMapping || updates) mark(c);
   }
   if (!isOrdinaryPass() || !options.equations) return;
   int start = 0;
   for (int v = 1; v <= numvc; start += ncsmvc(v++)) {
     if (first_ && options.levelsResults && vclev(v) > 0) mark(vclev(v));
-    if (smnd(v) != 'n')
+    if (smnd(v))
       mark(List(csmvc.all()).subspan(static_cast<std::size_t>(start), static_cast<std::size_t>(ncsmvc(v))));
   }
 }
@@ -135,7 +134,7 @@ void PassPlan::chooseStatements() {
     // Sets and defaults of divisions always run; they only tell what they use.
     if (kind == StatementKind::ZeroDivide || (kind == StatementKind::Set && fixesSets_)) mark(list);
     if (!runs(i, list)) return;
-    rxinc5::doig(i) = 'y';
+    rxinc5::doig(i) = true;
     if (kind != StatementKind::Write || rxinc5::wrvltp(rxinc5::igtbn(i)) == 'c') mark(list);
   });
 }
@@ -149,9 +148,9 @@ void PassPlan::chooseEarlyUsers() {
     const bool isWrite = kind == StatementKind::Write && options.writes && list[0] > 0;
     if (!isAssertion && !isWrite) return;
     const auto isKnown = [this](int c) {  // all but the reports' own is known after the simulation
-      return (c > 0 && isMarked(c)) || (forReports_ && (c < 0 || rxinc1::cspostsim(c) != 'y'));
+      return (c > 0 && isMarked(c)) || (forReports_ && (c < 0 || !rxinc1::cspostsim(c)));
     };
-    if (std::ranges::all_of(isAssertion ? list.subspan(1) : list, isKnown)) rxinc5::doig(i) = 'y';
+    if (std::ranges::all_of(isAssertion ? list.subspan(1) : list, isKnown)) rxinc5::doig(i) = true;
   });
 }
 
@@ -163,8 +162,10 @@ void kgrftd() {
   plan.markProducts();
   plan.chooseStatements();
   if (kgpf1.preliminary || kgpf1.postSimulation == 2) plan.chooseEarlyUsers();
-  if (debugs<176>())
-    say("DOIG values at end of KGRFTD:\n{}", std::string(rxinc5::doig.begin(), rxinc5::doig.end()));
+  if (!debugs<176>()) return;
+  std::string letters;
+  for (const bool runs : rxinc5::doig) letters += letterOf(runs);
+  say("DOIG values at end of KGRFTD:\n{}", letters);
 }
 
 void klcdpd(bool hasClosure) {
@@ -197,5 +198,5 @@ void klcdpd(bool hasClosure) {
 }
 
 bool hasReports() {
-  return std::ranges::find(rxinc5::igpostsim, 'y') != rxinc5::igpostsim.end();
+  return std::ranges::count(rxinc5::igpostsim, true) > 0;
 }

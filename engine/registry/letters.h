@@ -1,5 +1,6 @@
 #pragma once
-// What files tell by one letter. Memory holds enumerations, the value of each enumerator is its letter.
+// What files tell by one letter. Memory holds enumerations, the value of each enumerator is its letter; yes
+// and no are 'y' and 'n'.
 
 #include <algorithm>
 #include <optional>
@@ -90,9 +91,12 @@ template <>
 inline constexpr std::string_view lettersOf<SubsetSource> = "enfC";
 template <>
 inline constexpr std::string_view lettersOf<FileForm> = "htg";
+template <>
+inline constexpr std::string_view lettersOf<bool> = "yn";
 
 template <class T>
 char letterOf(T value) {
+  if constexpr (std::is_same_v<T, bool>) return value ? 'y' : 'n';
   return static_cast<char>(value);
 }
 
@@ -119,6 +123,7 @@ std::optional<T> fromCode(std::string_view code) {
   } else {
     const char letter = code.empty() ? ' ' : code.front();
     if (!lettersOf<T>.empty() && lettersOf<T>.find(letter) == std::string_view::npos) return std::nullopt;
+    if constexpr (std::is_same_v<T, bool>) return letter == 'y';
     return static_cast<T>(letter);
   }
 }

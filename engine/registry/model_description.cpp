@@ -95,7 +95,7 @@ class Describer {
  private:
   void addSets() {
     for (int s = 1, number = 0; s <= rxinc5::numst; ++s) {
-      if (!withReportSets_ && rxinc5::stpostsim(s) == 'y') continue;
+      if (!withReportSets_ && rxinc5::stpostsim(s)) continue;
       setNumbers_(s) = ++number;
       model_.registered.push_back(s);
       model_.setNames.push_back(rxinc5::stnm(s));
@@ -114,7 +114,7 @@ class Describer {
     for (int r = 1; r <= rxinc5::numss; ++r) {
       const int small = rxinc5::ssltsn(r), big = rxinc5::ssbgsn(r), first = rxinc5::ssmpst(r);
       if (setNumbers_(small) == 0 || setNumbers_(big) == 0) continue;
-      if (!withReportSets_ && rxinc5::sspostsim(r) == 'y') continue;
+      if (!withReportSets_ && rxinc5::sspostsim(r)) continue;
       model_.smallSets.push_back(setNumbers_(small));
       model_.bigSets.push_back(setNumbers_(big));
       model_.offsets.push_back(periodsBefore(r));

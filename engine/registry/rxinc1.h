@@ -18,13 +18,13 @@ inline Store<int> csstnp;             ///< where the argument sets begin in csst
 inline int ncsstn = 0;
 inline Store<int> csstn;              ///< sets of all arguments of all coefficients, end to end
 inline Store<DataType> cstp;
-inline Store<char> csiufm;            ///< 'y' when an update changes it
-inline Store<char> cscalc;            ///< 'y' when its values are worked out in this run
+inline Store<bool> csiufm;            ///< whether an update changes it
+inline Store<bool> cscalc;            ///< whether its values are worked out in this run
 inline Store<Assigned> csas;
-inline Store<char> csnud;             ///< 'y' when updates or backsolves need it
-inline Store<char> csrange;           ///< 'y' when the model declares a range for it
+inline Store<bool> csnud;             ///< whether updates or backsolves need it
+inline Store<bool> csrange;           ///< whether the model declares a range for it
 inline Store<std::string> csbound;    ///< the range: GE, GT, LE or LT and a number
-inline Store<char> cspostsim;         ///< 'y' when it belongs to the reports after the simulation
+inline Store<bool> cspostsim;         ///< whether it belongs to the reports after the simulation
 inline Store<int> csdif;              ///< variable whose levels value it holds; 0 parameter, -1 neither
 inline Store<int> csmpdm, csmpcd;     ///< set mapping: its domain and its codomain; 0 for others
 inline Store<std::string> csmptp;     ///< kind of a set mapping; second letter 'p' when always needed
@@ -39,7 +39,7 @@ inline Store<int> vcstnp;             ///< where the argument sets begin in vcst
 inline int nvcstn = 0;
 inline Store<int> vcstn;              ///< sets of all arguments of all variables, end to end
 inline Store<Status> vcstat;
-inline Store<char> vcpgch;            ///< 'y' when it has a size in this program
+inline Store<bool> vcpgch;            ///< whether it has a size in this program
 inline Store<Measure> vctp;
 inline Store<int> vclev;              ///< coefficient that holds its levels values; 0 none, -1 constant in vclevc
 inline Store<std::string> vclevc;     ///< the constant levels value as text
@@ -48,7 +48,7 @@ inline int dcsmvc = 0;
 inline Store<int> csmvc;              ///< coefficients of the variables' submatrices, end to end
 inline Store<int> ncp;                ///< components, once the sets are known
 inline Store<int> colbf;              ///< component c of variable v is column colbf(v) + c of the whole system
-inline Store<char> smnd;              ///< 'y' when its submatrices are needed on this pass
+inline Store<bool> smnd;              ///< whether its submatrices are needed on this pass
 inline int numcvc = 0;                ///< variables in the system
 inline int numbvc = 0;                ///< variables in the system or backsolved
 inline Store<Measure> cvctp, bvctp;   ///< the same for each of these, in order
@@ -65,7 +65,7 @@ inline Store<int> eqstnp;             ///< where the argument sets begin in eqst
 inline int neqstn = 0;
 inline Store<int> eqstn;              ///< sets of all arguments of all equations, end to end
 inline Store<EquationStatus> eqstat;
-inline Store<char> eqpgch;            ///< 'y' when it has a size in this program
+inline Store<bool> eqpgch;            ///< whether it has a size in this program
 inline Store<int> eqnsubmat;          ///< submatrices: variables that occur in it
 inline Store<int> neq;                ///< rows, once the sets are known
 inline Store<int> rowbf;              ///< component c of equation e is row rowbf(e) + c
@@ -79,7 +79,7 @@ inline Store<Extents> rdarg;          ///< argument sets; minus the position for
 inline Store<std::string> rdhd;       ///< header read
 inline Store<std::string> rdlnm;      ///< long name found with the data
 inline Store<char> rdtxor;            ///< order of the data on a text file
-inline Store<char> rdinit;            ///< 'y' when it runs in the first pass
+inline Store<bool> rdinit;            ///< whether it runs in the first pass
 
 // Update statements.
 inline int numud = 0;

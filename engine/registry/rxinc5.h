@@ -31,7 +31,7 @@ inline Store<int> szub;               ///< largest size allowed
 inline Store<int> elad;               ///< where its element names begin in rxinc3::stel; any SET statement may move it
 inline Store<char> stelst;            ///< 'k' when the element names are known, 'u' when the set has none
 inline Store<SetType> sttp;
-inline Store<char> stpostsim;         ///< 'y' when it belongs to the reports after the simulation
+inline Store<bool> stpostsim;         ///< whether it belongs to the reports after the simulation
 inline Store<std::string> stelhd;     ///< header its names are read from
 inline Store<int> stelfn;             ///< logical file they are read from
 inline Store<std::string> stistm;     ///< stem of intertemporal element names
@@ -45,7 +45,7 @@ inline Store<int> ssltsn, ssbgsn;     ///< small and big set
 inline Store<int> ssmpst;             ///< where its map begins in rxinc6::ssmp; 0 until it is made
 inline Store<std::string> ssenhd;     ///< header its elements are read from
 inline Store<int> ssenfn;             ///< logical file they are read from
-inline Store<char> sspostsim;
+inline Store<bool> sspostsim;
 
 // Logical files of the model.
 inline int numfl = 0;
@@ -56,14 +56,14 @@ inline Store<std::string> flanam;     ///< the name given in the model
 inline Store<FileForm> flfm;
 inline Store<std::string> fltoo;      ///< order of values on a text file: row, col, sso, sse
 inline Store<char> flspsp;            ///< separator of values on a text file
-inline Store<char> fludst;            ///< 'y' when it gets an updated version; one more for data from the terminal
+inline Store<bool> fludst;            ///< whether it gets an updated version; one more for data from the terminal
 inline Store<DataFileNames> afn;      ///< actual names by logical file
 
 // Statements of the model in order, by item number.
 inline int numig = 0;
 inline Store<StatementKind> igtp;
-inline Store<char> doig;              ///< this pass: 'n' skip it, 'y' run and echo it, anything else run it silently
-inline Store<char> igpostsim;
+inline Store<bool> doig;              ///< whether this pass runs it
+inline Store<bool> igpostsim;
 inline Store<int> iglno;              ///< line in the model's description
 inline Store<int> igfile;             ///< file of the description, as kgbas1::kmdfiles lists them; 0 for none
 inline Store<int> igtbn;              ///< number among the statements of its kind
@@ -85,7 +85,7 @@ inline Store<char> wrvltp;            ///< 'c' coefficient, 'v' variable
 inline Store<int> trfln1, trfln2;
 inline Store<std::string> trhd;       ///< header, or one of the next two
 inline constexpr std::string_view allUnread = " % r", allUnwritten = " % w";
-inline Store<char> trifheaderexists;
+inline Store<bool> trifheaderexists;
 
 /// Whether the names of a set's elements are known.
 inline bool hasNames(int s) { return stelst(s) == 'k'; }

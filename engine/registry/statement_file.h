@@ -30,7 +30,7 @@ struct SetStatement {
   std::string stem;  ///< Periods: stem of the names; Ranked: "u" rising, "d" falling
   /// Equal, Product: the other sets; Condition: the big set, and the subset whose map holds the choice.
   int setA = 0, setB = 0;
-  char postSimulation = 'n';
+  bool postSimulation = false;
 };
 
 /// A SUBSET statement.
@@ -40,7 +40,7 @@ struct SubsetStatement {
   int file = 0;
   std::string header;
   std::string smallName, bigName;
-  char postSimulation = 'n';
+  bool postSimulation = false;
 };
 
 /// How lists and files tell what a read, write or display is about: a set by minus its number, and so a
@@ -67,14 +67,14 @@ struct DataStatement {
   DataType type = DataType::Real;
   std::string name;
   bool updateMode = false;  ///< writes the updated values of data read or set earlier
-  char preread = 'y';  ///< reads: 'y' runs in the preliminary pass too; update mode: 'n' made by the model
+  bool preread = true;      ///< reads: runs in the preliminary pass too; updated data: not made by the model
   std::string order = "row";  ///< on text files: row, col, sso, sse
   char separator = ',';
-  int read = 0;        ///< number among the reads; of an update-mode write: the read whose data it writes
-  char updated = 'n';  ///< 'y' when updates change the coefficient
+  int read = 0;          ///< number among the reads; of an update-mode write: the read whose data it writes
+  bool updated = false;  ///< updates change the coefficient
   std::string label;
-  char postSimulation = 'n';
-  char onlyIfThere = 'n';      ///< 'y': a read that is left out when the header is absent
+  bool postSimulation = false;
+  bool onlyIfThere = false;    ///< a read that is left out when the header is absent
   std::string longName;        ///< writes
   bool longNameBlank = false;  ///< the long name is blank on purpose; else a blank one is made up
   std::vector<int> elements;   ///< Elements, Subsets: position of the fixed element, 0 for a whole argument

@@ -305,8 +305,8 @@ void clearRunState() {
   stist.assign(numst, 0);
   ssmpst.assign(numss, 0);
   rxinc6::ssmp.clear();
-  doig.assign(numig, 'n');
-  rxinc1::cscalc.assign(rxinc1::numcs, 'n');
+  doig.assign(numig, false);
+  rxinc1::cscalc.assign(rxinc1::numcs, false);
   rxinc1::rdtxor.assign(rxinc1::numrd, ' ');
   afn.assign(numfl, {});
   for (char& status : stelst) status = status == 'u' ? 'u' : 'k';

@@ -22,11 +22,7 @@ namespace {
 /// Initial statements run on the first pass only, and the plan of the pass can leave out any other.
 bool isDue(const Pass& pass, const Facts& facts) {
   if (facts.initial && !pass.first && !pass.preliminary) return false;
-  return rxinc5::doig(facts.item) != 'n';
-}
-
-bool isEchoed(const Pass& pass, const Facts& facts) {
-  return pass.echo && rxinc5::doig(facts.item) == 'y';
+  return rxinc5::doig(facts.item);
 }
 
 std::string lineText(const Facts& facts) {
@@ -120,7 +116,7 @@ void Assertion::fails(std::initializer_list<int> positions) {
 
 void formula(const Pass& pass, const Facts& facts, Compute formula) {
   if (!isDue(pass, facts)) return;
-  if (isEchoed(pass, facts)) say(" Formula for '{}'", facts.name);
+  if (pass.echo) say(" Formula for '{}'", facts.name);
   Routine here{facts.routine};
   compute(pass, facts, StatementKind::Formula, filled("formula for coefficient \"{}\"", facts.name),
           lineText(facts), formula);
@@ -130,7 +126,7 @@ void assertion(const Pass& pass, const Facts& facts, std::initializer_list<int> 
                void (*test)(Assertion& assertion, Arithmetic& arithmetic)) {
   if (!isDue(pass, facts)) return;
   const std::string_view text = facts.name;
-  if (isEchoed(pass, facts)) {
+  if (pass.echo) {
     if (text.empty()) {
       say(" Assertion at line number {} (KMD file \"{}\")", facts.line, facts.file);
     } else {
@@ -154,7 +150,7 @@ void setFormula(const Pass& pass, const Facts& facts, int subset, int bigSet,
                 void (*choose)(int* flags, Arithmetic& arithmetic)) {
   // The flags turn into the set right after, so they are only wanted on the pass that fixes it.
   if (!pass.fixesSets(rxinc5::sspostsim(subset)) || !isDue(pass, facts)) return;
-  if (isEchoed(pass, facts)) say(" Formula for set '{}'", facts.name);
+  if (pass.echo) say(" Formula for set '{}'", facts.name);
   Routine here{facts.routine};
   const int start = reserveSubsetMap(subset, bigSet);
   compute(pass, facts, StatementKind::Set, filled("formula for set \"{}\"", facts.name), lineText(facts),
@@ -183,7 +179,7 @@ void equation(const Pass& pass, const char* name) {
 
 void submatrix(const Pass& pass, const Facts& facts, const char* equationName, int equation, int variable,
                void (*entriesOf)(Entries& entries, Arithmetic& arithmetic)) {
-  if (pass.system == nullptr || rxinc1::smnd(variable) == 'n') return;
+  if (pass.system == nullptr || !rxinc1::smnd(variable)) return;
   if (pass.echo) say("    Submatrix for variable '{}'", facts.name);
   Routine here{facts.routine};
   Entries entries(pass.keepZeros);

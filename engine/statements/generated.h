@@ -59,7 +59,7 @@ struct MovedIndex {
   std::vector<int> subsets;
   int wanted;  ///< set that it must not leave
   int offset;
-  char ofReports;
+  bool ofReports;
 };
 /// Refuses a statement whose index leaves the set, on the pass that fixes the sets.
 void keepWithin(const Pass& pass, const MovedIndex& index);

@@ -21,5 +21,5 @@ struct Pass {
 
   /// Sets, subsets and their arrays are fixed once: in the preliminary pass, or for reports in their own set
   /// pass.
-  bool fixesSets(char ofReports) const { return ofReports == 'y' ? postSimulation == 2 : preliminary; }
+  bool fixesSets(bool ofReports) const { return ofReports ? postSimulation == 2 : preliminary; }
 };

@@ -79,7 +79,7 @@ void Entries::addUp() {
 }
 
 void kgcsm2(const Pass& pass, int equation, int variable, int place, int coefficient) {
-  if (pass.system == nullptr || rxinc1::smnd(variable) == 'n') return;
+  if (pass.system == nullptr || !rxinc1::smnd(variable)) return;
   Routine here{"KGCSM2"};
   const axs::SubmatrixRecord& record = axs::submatrix(place);
   const float start = ovcpu();
