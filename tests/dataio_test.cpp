@@ -393,7 +393,7 @@ TEST_F(StatementTest, DataThatDoNotFitEndTheRun) {
   // An element that has another name now.
   rxinc3::stel(2) = "steel";
   EXPECT_THROW(kgscrs(first, reading(make, arrays, "MAKE")), Failure);
-  kgchel.elements = 'w';
+  kgchel.elements = Severity::Warn;
   kgscrs(first, reading(make, arrays, "MAKE"));
   EXPECT_EQ(makeNow(), eight);
 }
@@ -407,12 +407,13 @@ TEST_F(StatementTest, LabelsAreCheckedAsTheUserWants) {
   const auto nothing = [] {};
   const auto renameSet = [] { rxinc5::stnm(src) = "SOURCE"; };
   const auto renameCoefficient = [] { rxinc1::csnam(make) = "MADE"; };
-  const Case cases[] = {{{.sets = 'f', .coefficients = 'f', .exact = true}, nothing, false},
-                        {{.sets = 'w'}, renameSet, false},
-                        {{.sets = 'f'}, renameSet, true},
-                        {{.sets = 'f', .exact = true}, renameSet, true},
-                        {{.sets = 'n', .coefficients = 'n'}, renameCoefficient, false},
-                        {{.sets = 'n', .coefficients = 'f'}, renameCoefficient, true}};
+  const Case cases[] = {
+      {{.sets = Severity::Fatal, .coefficients = Severity::Fatal, .exact = true}, nothing, false},
+      {{.sets = Severity::Warn}, renameSet, false},
+      {{.sets = Severity::Fatal}, renameSet, true},
+      {{.sets = Severity::Fatal, .exact = true}, renameSet, true},
+      {{.sets = Severity::Ignore, .coefficients = Severity::Ignore}, renameCoefficient, false},
+      {{.sets = Severity::Ignore, .coefficients = Severity::Fatal}, renameCoefficient, true}};
   for (const Case& c : cases) {
     kgchel = c.check;
     c.change();

@@ -305,8 +305,8 @@ TEST(Options, ComeFromTheCommandFileAndTheCommandLine) {
   EXPECT_TRUE(run.options.solving.transpose);
   EXPECT_TRUE(run.options.keepZerosStep1);
   EXPECT_EQ(run.options.solving.threshold, 1);
-  EXPECT_EQ(kgbas1::doasch, kgbas1::Assertions::Warn);
-  EXPECT_EQ(kgchel.sets, 'f');
+  EXPECT_EQ(kgbas1::doasch, Severity::Warn);
+  EXPECT_EQ(kgchel.sets, Severity::Fatal);
   EXPECT_TRUE(kgchel.exact);
   EXPECT_FALSE(textLayout.elementNames);
   EXPECT_EQ(displayFile.layout.width, 70);

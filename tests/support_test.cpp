@@ -464,7 +464,7 @@ TEST_F(Support, FailingAssertionsAreShownUpToALimit) {
   EXPECT_THAT(written, ElementsAre("0001Values of SALES in assertion adds up",
                                    "0002Values of p in assertion adds up"));
 
-  kgbas1::doasch = kgbas1::Assertions::Warn;
+  kgbas1::doasch = Severity::Warn;
   shown = shownBy([&] {
     for (int i = 0; i < 6; ++i) fail25();
   });

@@ -15,7 +15,7 @@
 namespace {
 
 struct Discrepancy {
-  char weight;  ///< one of the letters of CheckOnRead
+  Severity severity;
   std::string_view what;
   std::string detail;
 };
@@ -27,13 +27,6 @@ struct Expected {
 };
 
 constexpr std::size_t nameLength = 12;  ///< the model's names; those on files may go on
-
-bool isFatal(char weight) {
-  return weight == 'f' || weight == 'y';
-}
-char graver(char a, char b) {
-  return isFatal(a) || isFatal(b) ? 'f' : a == 'w' || b == 'w' ? 'w' : 'n';
-}
 
 /// Says a text of several lines.
 void tell(std::string_view text) {
@@ -77,13 +70,13 @@ class LabelCheck {
   }
 
  private:
-  void note(char weight, std::string_view what, std::string detail) {
-    if (weight != 'n') discrepancies_.push_back({weight, what, std::move(detail)});
+  void note(Severity severity, std::string_view what, std::string detail) {
+    if (severity != Severity::Ignore) discrepancies_.push_back({severity, what, std::move(detail)});
   }
 
   void compareArguments() {
     if (arguments_.size() != expected_.size()) {
-      note(kgchel.exact ? kgchel.sets : 'n', "Number of arguments",
+      note(kgchel.exact ? kgchel.sets : Severity::Ignore, "Number of arguments",
            filled("\n%% Number of arguments on file is {}, expected {}.", arguments_.size(),
                   expected_.size()));
     }
@@ -102,7 +95,7 @@ class LabelCheck {
     const std::string element =
         expected.element > 0 ? rxinc5::elementName(expected.set, expected.element) : "";
     const std::string onFile = foundElement && !found.elements.empty() ? found.elements.front() : "";
-    const char either = graver(kgchel.elements, kgchel.sets);
+    const Severity either = std::max(kgchel.elements, kgchel.sets);
     if (foundElement && expected.element > 0) {
       if (sameName(found.set, set) && !onFile.empty() && !sameName(onFile.substr(0, nameLength), element)) {
         note(kgchel.elements, "Element",
@@ -149,8 +142,7 @@ void kgcse(const har::Header& found, const std::filesystem::path& file, std::str
   Routine here{"KGCSE"};
   if (found.type != har::Type::LabelledReals) return;
   const std::vector<Discrepancy> discrepancies = LabelCheck(found, expected).compare(coefficient);
-  const auto fatal =
-      std::ranges::find_if(discrepancies, [](const Discrepancy& d) { return isFatal(d.weight); });
+  const auto fatal = std::ranges::find(discrepancies, Severity::Fatal, &Discrepancy::severity);
   if (fatal != discrepancies.end()) {
     tell(fatal->detail);
     say("({} information mismatch reading from header '{}')\n (The file is \b'{}'.)", fatal->what, found.name,

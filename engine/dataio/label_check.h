@@ -5,13 +5,13 @@
 
 #include "dataio/section.h"
 #include "harfile/header_array.h"
+#include "support/severity.h"
 
-/// What a discrepancy means: 'f' or 'y' it ends the run, 'w' a warning, 'n' nothing. Written while the run is
-/// set up.
+/// What a discrepancy means. Written while the run is set up.
 struct CheckOnRead {
-  char sets = 'w';
-  char elements = 'f';
-  char coefficients = 'n';
+  Severity sets = Severity::Warn;
+  Severity elements = Severity::Fatal;
+  Severity coefficients = Severity::Ignore;
   bool exact = false;  ///< arguments of size 1 and single elements must agree too
 };
 inline CheckOnRead kgchel;

@@ -26,7 +26,6 @@
 
 namespace {
 
-using kgbas1::Assertions;
 using setup::options;
 using DoubleHeaders = Settings::DoubleHeaders;
 using Modify = SolveSettings::Modify;
@@ -113,21 +112,22 @@ void readChecks() {
     refuse("E-Unexpected check-on-read statement",
            "\n %% The statement \"check-on-read exact = warn ;\" is not allowed");
   }
-  const auto letter = [](std::string_view phrase, char& field) {
-    if (const std::optional<char> answer = cmpsoc(phrase, "ywn")) field = *answer == 'y' ? 'f' : *answer;
-    return field;
+  const auto read = [](std::string_view phrase, Severity& field) {
+    const std::optional<char> answer = cmpsoc(phrase, "ywn");
+    if (answer) field = *answer == 'y' ? Severity::Fatal : *answer == 'w' ? Severity::Warn : Severity::Ignore;
+    return answer.has_value();
   };
-  char all = ' ';
-  if (letter("check-on-read all =", all) != ' ') {
+  Severity all{};
+  if (read("check-on-read all =", all)) {
     kgchel.sets = kgchel.elements = kgchel.coefficients = all;
     if (!isGiven("check-on-read")) return;
     say("\n %% Since is a \"check-on-read all\" statement,\n"
         "  cannot have any \"check-on-read coeff|sets|elem\" ones.");
     fail("E:Check-on-read problem");
   }
-  letter("check-on-read sets =", kgchel.sets);
-  letter("check-on-read elements =", kgchel.elements);
-  letter("check-on-read coefficients =", kgchel.coefficients);
+  read("check-on-read sets =", kgchel.sets);
+  read("check-on-read elements =", kgchel.elements);
+  read("check-on-read coefficients =", kgchel.coefficients);
 }
 
 /// New coefficients hold zero, or what the user wants to see where a formula forgot one.
@@ -189,12 +189,12 @@ const Option generalOptions[] = {
     Switch{"NUD", &options.finalUpdates, false, "Not doing the final updates", "Doing the final updates"},
     OneOf{"NAS =",
           "yn",
-          [](char c) { kgbas1::doasch = c == 'y' ? Assertions::Ignore : Assertions::Fatal; },
+          [](char c) { kgbas1::doasch = c == 'y' ? Severity::Ignore : Severity::Fatal; },
           {"\n (Doing no assertions.)", "\n (Doing assertions.)"}},
     OneOf{"assertions =",
           "ywn",
           [](char c) {
-            kgbas1::doasch = c == 'y' ? Assertions::Fatal : c == 'w' ? Assertions::Warn : Assertions::Ignore;
+            kgbas1::doasch = c == 'y' ? Severity::Fatal : c == 'w' ? Severity::Warn : Severity::Ignore;
           },
           {"(Assertion failures will be treated as fatal.)", "(Will only warn about assertion failures.)",
            "(Will ignore any assertion failures.)"}},

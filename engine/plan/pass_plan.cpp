@@ -106,7 +106,7 @@ bool PassPlan::readRuns(int c) const {
 
 bool PassPlan::formulaRuns(int c) const {
   if (c == chooses) return fixesSets_;
-  if (c == asserts) return !fixesSets_ && !kgpf1.repeated && kgbas1::doasch != kgbas1::Assertions::Ignore;
+  if (c == asserts) return !fixesSets_ && !kgpf1.repeated && kgbas1::doasch != Severity::Ignore;
   require(c > 0, "E-Unexpected CSNO here");
   if (isMapping(c) && mappingsRun()) return true;
   return all_ || isMarked(c) || kgpf1.postSimulation == 3 || (kgpf1.postSimulation == 1 && c <= rxinc1::nucs);
@@ -144,7 +144,7 @@ void PassPlan::chooseEarlyUsers() {
   forEach([this](int i, List list) {
     const StatementKind kind = rxinc5::igtp(i);
     const bool isAssertion =
-        kind == StatementKind::Formula && list[0] == asserts && kgbas1::doasch != kgbas1::Assertions::Ignore;
+        kind == StatementKind::Formula && list[0] == asserts && kgbas1::doasch != Severity::Ignore;
     const bool isWrite = kind == StatementKind::Write && options.writes && list[0] > 0;
     if (!isAssertion && !isWrite) return;
     const auto isKnown = [this](int c) {  // all but the reports' own is known after the simulation
@@ -175,7 +175,7 @@ void klcdpd(bool hasClosure) {
     std::string_view does, what;
   };
   const int displays = options.displays ? rxinc5::numds : 0, writes = options.writes ? rxinc5::numwr : 0;
-  const int assertions = kgbas1::doasch == kgbas1::Assertions::Ignore ? 0 : rxinc5::numas;
+  const int assertions = kgbas1::doasch == Severity::Ignore ? 0 : rxinc5::numas;
   bool any = options.equations && rxinc1::numceq > 0;
   if (any) {
     say("     o can create the Equations file{}",

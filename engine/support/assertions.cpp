@@ -45,7 +45,7 @@ void writeUsedValues(const std::vector<UsedValue>& used, std::string_view longNa
 void kgasf1(std::string_view assertion, int quantifiers, const std::function<std::string()>& position) {
   using namespace kgbas1;
   ++numassfailpos;
-  if (numassfailpos > mxassfailpos || (doasch == Assertions::Warn && naswn >= mxaswn)) return;
+  if (numassfailpos > mxassfailpos || (doasch == Severity::Warn && naswn >= mxaswn)) return;
   if (assertion.empty()) {
     say("\n %% The assertion at line number {} does not hold (KMD file \"{}\")", aritherror::currentline,
         aritherror::currentfile);
@@ -59,7 +59,7 @@ void kgasf1(std::string_view assertion, int quantifiers, const std::function<std
 void kgasf2(std::string_view assertion, const std::vector<UsedValue>& used) {
   using namespace kgbas1;
   Routine here{"KGASF2"};
-  const bool warning = doasch == Assertions::Warn;
+  const bool warning = doasch == Severity::Warn;
   if (numassfailpos > mxassfailpos && !(warning && naswn >= mxaswn)) {
     say("\n [Suppressed another {} positions where assertion failed.]", numassfailpos - mxassfailpos);
   }

@@ -7,6 +7,8 @@
 #include <string_view>
 #include <vector>
 
+#include "support/severity.h"
+
 /// A coefficient or variable that a statement uses.
 struct UsedValue {
   std::string name;
@@ -16,9 +18,8 @@ struct UsedValue {
 
 namespace kgbas1 {
 
-enum class Assertions { Fatal, Warn, Ignore };
-inline Assertions doasch = Assertions::Fatal;  ///< when an assertion does not hold
-inline int mxassfailpos = 20;                  ///< positions shown for each assertion
+inline Severity doasch = Severity::Fatal;  ///< of assertions that do not hold
+inline int mxassfailpos = 20;              ///< positions shown for each assertion
 inline int mxaswn = 5;         ///< failing assertions shown with their positions, if they are warnings
 inline int numassfailpos = 0;  ///< positions where the running assertion fails; it starts with 0
 inline int naswn = 0;          ///< assertions that have failed as warnings
