@@ -639,7 +639,7 @@ TEST_F(ShopTest, UpdatedFilesServeAsDataOfTheNextRun) {
               "updated formula initial data = initial.har ;\nintermediate extra data = extra ;\n");
   const std::string before = contentOf("base.har") + contentOf("rates.txt");
   setup::options.saveUpdatedInitial = true;
-  setup::options.sup = 'l';
+  setup::options.sup = Kept::Last;
   kgoadf();
   readData();
   DataVersion made;

@@ -20,6 +20,8 @@ using testing::ElementsAre;
 
 namespace {
 
+using ovbas1::Version2;
+
 std::vector<float> counting(std::size_t number) {
   std::vector<float> values(number);
   std::iota(values.begin(), values.end(), 1.0F);
@@ -116,7 +118,7 @@ TEST_F(HeaderArrayFile, CutsArraysIntoTheseRecords) {
   oneOfTen[6] = 1;
   EXPECT_EQ(written([&](har::Writer& to) { to.reals(plain(extentsOf(10)), oneOfTen); }),
             (Lengths{4, 112, 96, 24}));
-  ovbas1::writehav2char = 'y';
+  ovbas1::writehav2char = Version2::IfNeeded;
   EXPECT_EQ(written([&](har::Writer& to) { to.matrix("ABCDE", "x", counting(6), 2, 3); }),
             (Lengths{4, 88, 28, 20, 12, 9, 22, 5, 8, 56}));
 }
@@ -175,8 +177,8 @@ TEST_F(HeaderArrayFile, StoresFewValuesSparse) {
   }
 }
 
-class EveryVersion : public HeaderArrayFile, public testing::WithParamInterface<char> {};
-INSTANTIATE_TEST_SUITE_P(Headers, EveryVersion, testing::Values('n', 'a'));
+class EveryVersion : public HeaderArrayFile, public testing::WithParamInterface<Version2> {};
+INSTANTIATE_TEST_SUITE_P(Headers, EveryVersion, testing::Values(Version2::Never, Version2::Always));
 
 TEST_P(EveryVersion, ReadsBackEveryType) {
   ovbas1::writehav2char = GetParam();
@@ -313,7 +315,7 @@ class DamagedFile : public HeaderArrayFile {
 };
 
 TEST_F(DamagedFile, IsRefusedByName) {
-  for (char version : {'n', 'a'}) {
+  for (const Version2 version : {Version2::Never, Version2::Always}) {
     ovbas1::writehav2char = version;
     writeEveryType();
     damageEverywhere();

@@ -354,17 +354,16 @@ TEST_F(Results, CommandFileChoosesResultsAndSubtotals) {
 }
 TEST_F(Results, ValuesAreTestedAgainstTheirRange) {
   EXPECT_EQ(rxinc1::csbound(1), "GT -1.5");
-  for (const auto& [mode, bound, accepted] : {std::tuple{'b', "GT -1.5", false},
-                                              {'b', "GE -1.5", true},
-                                              {'w', "GT -1.5", true},
-                                              {'u', "GT -1.5", true},
-                                              {'e', "LE 0", false},
-                                              {'e', "LT 3", false},
-                                              {'e', "LE 3", true}}) {
-    setup::options.rangeTestUpdated = mode;
+  for (const auto& [severity, bound, accepted] : {std::tuple{Severity::Fatal, "GT -1.5", false},
+                                                  {Severity::Fatal, "GE -1.5", true},
+                                                  {Severity::Warn, "GT -1.5", true},
+                                                  {Severity::Ignore, "GT -1.5", true},
+                                                  {Severity::Fatal, "LE 0", false},
+                                                  {Severity::Fatal, "LT 3", false},
+                                                  {Severity::Fatal, "LE 3", true}}) {
+    setup::options.extrapolatedOutOfRange = severity;
     rxinc1::csbound(1) = bound;
-    EXPECT_EQ(kgcuv(1, std::vector<float>{0, -1.5f, 3}, Tested::Extrapolated), accepted)
-        << mode << " " << bound;
+    EXPECT_EQ(kgcuv(1, std::vector<float>{0, -1.5f, 3}, Tested::Extrapolated), accepted) << bound;
   }
   EXPECT_THAT(shownBy(kgerwa), HasSubstr("There have been 4 range-check warnings"));
 }

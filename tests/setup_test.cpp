@@ -311,7 +311,7 @@ TEST(Options, ComeFromTheCommandFileAndTheCommandLine) {
   EXPECT_FALSE(textLayout.elementNames);
   EXPECT_EQ(displayFile.layout.width, 70);
   EXPECT_TRUE(displayFile.layout.newPageForEach);
-  EXPECT_EQ(ovbas1::writehav2char, 'y');
+  EXPECT_EQ(ovbas1::writehav2char, ovbas1::Version2::IfNeeded);
   EXPECT_EQ(kgincf::initialvalue, 1.5F);
   EXPECT_TRUE(kgdebg::debg[199]);
   EXPECT_EQ(runFiles.solution, "sim1-a.sl4");

@@ -387,10 +387,10 @@ void bindIntermediate(std::vector<UsedFile>& files) {
     stem = nameIn(*statement, updated);
   }
   const std::optional<std::string> extra = takeWord("intermediate extra data =");
-  if (options.sup == 'n') return;
+  if (options.sup == Kept::None) return;
   const auto calculations = options.steps.size();
   const auto name = [&](const std::string& stem, const UsedFile& file, std::array<std::string, 3>& names) {
-    for (std::size_t k = options.sup == 'a' ? 1 : calculations; k <= calculations; ++k) {
+    for (std::size_t k = options.sup == Kept::All ? 1 : calculations; k <= calculations; ++k) {
       names[k - 1] = stem + ".ud" + std::to_string(k + 4);
       enter(file, names[k - 1], files);
     }

@@ -63,9 +63,9 @@ void Simulation::writeResults() {
 void Simulation::writeSolutionFile() {
   if (!solutionFile_) return;
   std::vector<PartialResult> parts = subtotalResults(subtotals_, results_);
-  for (std::size_t k = options.ssl == 'a' ? 0 : made_.size() - 1; options.ssl != 'n' && k < made_.size();
-       ++k) {
-    parts.push_back(calculationResult(options.steps[k], made_[k].front()));
+  if (options.ssl != Kept::None) {
+    for (std::size_t k = options.ssl == Kept::All ? 0 : made_.size() - 1; k < made_.size(); ++k)
+      parts.push_back(calculationResult(options.steps[k], made_[k].front()));
   }
   solutionFile_->write({.variables = variables_,
                         .method = method(),

@@ -65,9 +65,11 @@ void Simulation::forgetCorrection(SolutionParts& step) const {
 
 /// Tells how well the equations are fulfilled, when the user wants to know.
 void Simulation::tellErrors(Pass& pass) {
-  const char reported = options.newton.reported;
   const bool isStart = kgpf1.pass == 1 && kgpf1.correction == 0 && kgpf1.calculation == 1;
-  if (reported == 'a' || (isStart && (reported == 's' || (reported != 'n' && kgpf1.isFirstPass())))) {
+  const ErrorReports moment = !isStart              ? ErrorReports::EachStep
+                              : kgpf1.isFirstPass() ? ErrorReports::AtStart
+                                                    : ErrorReports::EachSubinterval;
+  if (options.newton.reports >= moment) {
     collectErrors(pass).kgrele(
         kgpf1.correction > 0  ? "Newton error terms (as at the start of this Newton correction step)"
         : !isStart            ? "Newton error terms (as at the start of this simulation step)"
@@ -90,8 +92,7 @@ EquationErrors Simulation::collectErrors(Pass& pass) {
 
 /// The same after the simulation.
 void Simulation::tellFinalErrors() {
-  const char reported = options.newton.reported;
-  if (reported == 'i' || reported == 'n') return;
+  if (options.newton.reports < ErrorReports::AtStartAndEnd) return;
   rxinc1::smnd(newtonVariable_) = true;
   Pass pass = nextPass();
   kgrftd();

@@ -166,7 +166,7 @@ void Simulation::keep(FinishedCalculation calculation) {
   made_.push_back(std::move(calculation.results));
   madeData_.push_back(std::move(calculation.data));
   if (debugs<161>() && !coefficientFiles.udc.empty()) findReachedCoefficients();
-  if (options.sup == 'n') return;
+  if (options.sup == Kept::None) return;
   useData(madeData_.back());
   writeUpdatedFiles(method(), kgpf1.calculation);
 }
@@ -260,8 +260,8 @@ Pass Simulation::nextPass() const {
   pass.postSimulation = kgpf1.postSimulation;
   pass.first = kgpf1.isFirstPass();
   const bool isNew = pass.preliminary || pass.first || pass.postSimulation > 0;
-  const bool isWanted = options.simulation || pass.preliminary || options.echo != 'n';
-  pass.echo = options.echo == 'y' || (isNew && isWanted);
+  const bool isWanted = options.simulation || pass.preliminary || options.echo.value_or(true);
+  pass.echo = options.echo.value_or(false) || (isNew && isWanted);
   pass.keepZeros = kgpf1.pass == 1 ? options.keepZerosStep1 : options.keepZerosLater;
   return pass;
 }

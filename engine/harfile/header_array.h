@@ -15,8 +15,9 @@
 #include "support/store.h"
 
 namespace ovbas1 {
-/// Headers of version 2, which long names need: 'n' never, 'y' when needed, 'a' always.
-inline char writehav2char = 'n';
+/// When headers are written in version 2, which long names need.
+enum class Version2 { Never, IfNeeded, Always };
+inline Version2 writehav2char = Version2::Never;
 inline bool writesparseha = true;                 ///< real arrays with many zeros are written sparse
 inline bool echosparseheaderreadswrites = false;  ///< tell of each sparse array read or written
 }  // namespace ovbas1

@@ -159,7 +159,8 @@ void writeLabels(RecordFile& file, const Header& header, const Labels& labels, b
 }  // namespace
 
 std::string_view reasonNotToWrite(const Header& header) {
-  return ovbas1::writehav2char == 'n' ? needOfVersion2(header, Labels(header)) : std::string_view();
+  return ovbas1::writehav2char == ovbas1::Version2::Never ? needOfVersion2(header, Labels(header))
+                                                          : std::string_view();
 }
 
 void writeHeader(RecordFile& file, const Header& header, const std::filesystem::path& name) {
@@ -171,7 +172,8 @@ void writeHeader(RecordFile& file, const Header& header, const std::filesystem::
         reason, header.name, name.string());
     fail("E-Cannot write version 2 header here");
   }
-  const bool version2 = !needOfVersion2(header, labels).empty() || ovbas1::writehav2char == 'a';
+  const bool version2 =
+      !needOfVersion2(header, labels).empty() || ovbas1::writehav2char == ovbas1::Version2::Always;
   if (widthOf(header.name) > longestName) fail("E-Header too long");
   if (widthOf(header.longName) > longestLongName) fail("E-LongName too long");
   if (std::max({labels.setWidth, labels.elementWidth, labels.coefficientWidth}) > longestName)

@@ -24,11 +24,12 @@ constexpr int mostShown = 5;
 
 struct Kind {
   std::string_view name, warning;
-  std::string_view letters;  ///< of the user's choices that have such values tested
+  Severity Options::*severity;
 };
-constexpr std::array<Kind, 3> kinds{{{"Initial", "W-Initial value out of range", "yw"},
-                                     {"Updated", "W-Updated value out of range", "ubw"},
-                                     {"Extrapolated", "W-Extrapolated value out of range", "ebw"}}};
+constexpr std::array<Kind, 3> kinds{
+    {{"Initial", "W-Initial value out of range", &Options::initialOutOfRange},
+     {"Updated", "W-Updated value out of range", &Options::updatedOutOfRange},
+     {"Extrapolated", "W-Extrapolated value out of range", &Options::extrapolatedOutOfRange}}};
 
 using Place = std::span<const float>::iterator;
 
@@ -49,8 +50,8 @@ bool kgcuv(int coefficient, std::span<const float> values, Tested which) {
   const auto tested = static_cast<std::size_t>(which);
   const Kind& kind = kinds[tested];
   const Options& options = setup::options;
-  const char mode = which == Tested::Initial ? options.rangeTestInitial : options.rangeTestUpdated;
-  if (!rxinc1::csrange(coefficient) || kind.letters.find(mode) == std::string_view::npos) return true;
+  const Severity severity = options.*kind.severity;
+  if (!rxinc1::csrange(coefficient) || severity == Severity::Ignore) return true;
   const std::string_view range = rxinc1::csbound(coefficient), comparison = range.substr(0, 2),
                          limit = range.substr(3);
   const auto bound = ovchtr(limit);
@@ -67,7 +68,7 @@ bool kgcuv(int coefficient, std::span<const float> values, Tested which) {
     if (which != Tested::Initial && !debugs<76>()) break;
     outside = firstOutside(outside + 1, values.end(), comparison, *bound);
   }
-  return mode == 'w';
+  return severity == Severity::Warn;
 }
 
 bool areInRange(Tested which) {
@@ -93,7 +94,7 @@ bool goesOnOutOfRange(Tested which) {
   const AutomaticAccuracy& automatic = setup::options.automatic;
   if (automatic.on) {
     const bool isShortest = static_cast<float>(kgpf1.length) <= automatic.shortest;
-    if (isShortest && automatic.atShortest == 'c') {
+    if (isShortest && automatic.continuesAtShortest) {
       say("(But continuing since subinterval length is minimum.)");
       return true;
     }

@@ -61,8 +61,8 @@ double Subintervals::accuracyOf(const Attempt& attempt) const {
     all += std::accumulate(figures.begin(), figures.end(), std::int64_t{});
     good += std::accumulate(enough, figures.end(), std::int64_t{});
   };
-  if (automatic_.judged != 's') count(attempt.data);
-  if (automatic_.judged != 'd') count(attempt.solution);
+  if (automatic_.judgesData) count(attempt.data);
+  if (automatic_.judgesSolution) count(attempt.solution);
   return all == 0 ? 100 : 100.0 * static_cast<double>(good) / static_cast<double>(all);
 }
 
@@ -98,7 +98,7 @@ Decision Subintervals::kgacok(const Attempt& attempt) {
   } else if (static_cast<float>(length_) > automatic_.shortest) {
     shorten(isJudged, accuracy);
     return Decision::Redo;
-  } else if (automatic_.atShortest == 'c' && attempt.finished) {
+  } else if (automatic_.continuesAtShortest && attempt.finished) {
     say(" Accepting these results (even though this interval not really successful)\n  since this "
         "subinterval had minumum allowed length.");
     isRefused_ = false;

@@ -29,6 +29,7 @@ namespace {
 using setup::options;
 using DoubleHeaders = Settings::DoubleHeaders;
 using Modify = SolveSettings::Modify;
+using ovbas1::Version2;
 
 constexpr float unlimited = std::numeric_limits<float>::max();
 
@@ -154,23 +155,22 @@ void readInitialValue() {
 }
 
 const Option generalOptions[] = {
-    OneOf{"simulation =",
-          "ynap",
-          [](char c) {
-            options.simulation = c != 'n';
-            if (c == 'a') options.closureAnalysis = ClosureAnalysis::Alone;
-            if (c == 'p') options.closureAnalysis = ClosureAnalysis::Changes;
-          },
-          {"\n (Doing a simulation.)", "\n (Not doing a simulation.)",
-           "\n (Creating SLC and SL4 files for closure analysis.)",
-           "\n (Creating SLC and SL4 files for analysis of Policy closure.)"}},
+    OneOf{
+        "simulation =",
+        "ynap",
+        {{&options.simulation, {true, false, true, true}},
+         {&options.closureAnalysis,
+          {ClosureAnalysis::None, ClosureAnalysis::None, ClosureAnalysis::Alone, ClosureAnalysis::Changes}}},
+        {"\n (Doing a simulation.)", "\n (Not doing a simulation.)",
+         "\n (Creating SLC and SL4 files for closure analysis.)",
+         "\n (Creating SLC and SL4 files for analysis of Policy closure.)"}},
     Switch{"NIR", &options.solving.refine, false, "Not doing iterative refinement of solutions",
            "Doing iterative refinement of solutions"},
     Switch{"CPU", &options.solving.reportTimes, true, "Reporting CPU times", "Not reporting CPU times"},
     refuseRetired,
     OneOf{"EAA =",
           "yn",
-          [](char c) { options.echo = c; },
+          {{&options.echo, {true, false}}},
           {"\n (Echoing all activity.)", "\n (Not echoing all activity.)"}},
     Switch{"NRP", &options.solving.reusePivots, false, "Not reusing pivots", "Reusing pivots"},
     Switch{"NWE", &options.solving.warn, false, "Not warning how well equations are solved",
@@ -189,13 +189,11 @@ const Option generalOptions[] = {
     Switch{"NUD", &options.finalUpdates, false, "Not doing the final updates", "Doing the final updates"},
     OneOf{"NAS =",
           "yn",
-          [](char c) { kgbas1::doasch = c == 'y' ? Severity::Ignore : Severity::Fatal; },
+          {{&kgbas1::doasch, {Severity::Ignore, Severity::Fatal}}},
           {"\n (Doing no assertions.)", "\n (Doing assertions.)"}},
     OneOf{"assertions =",
           "ywn",
-          [](char c) {
-            kgbas1::doasch = c == 'y' ? Severity::Fatal : c == 'w' ? Severity::Warn : Severity::Ignore;
-          },
+          {{&kgbas1::doasch, {Severity::Fatal, Severity::Warn, Severity::Ignore}}},
           {"(Assertion failures will be treated as fatal.)", "(Will only warn about assertion failures.)",
            "(Will ignore any assertion failures.)"}},
     Number{"RQF =", &options.requiredFigures, 0, unlimited, "\n (Requiring {} figures accuracy.)", ""},
@@ -225,31 +223,30 @@ const Option generalOptions[] = {
            "(Will only report equations where Newton residual exceeds {}.)", ""},
     OneOf{"report Newton errors =",
           "ifsan",
-          [](char c) { options.newton.reported = c; },
+          {{&options.newton.reports,
+            {ErrorReports::AtStart, ErrorReports::AtStartAndEnd, ErrorReports::EachSubinterval,
+             ErrorReports::EachStep, ErrorReports::Never}}},
           {"(Report Newton errors at the start)", "(Report Newton errors after the simulation)",
            "(Report Newton errors after each subinterval)", "(Report Newton errors at all stages)",
            "(Do not report Newton errors)"}},
-    OneOf{"SSL =", "aln", [](char c) { options.ssl = c; }},
-    OneOf{"SUP =", "aln", [](char c) { options.sup = c; }},
+    OneOf{"SSL =", "aln", {{&options.ssl, {Kept::All, Kept::Last, Kept::None}}}},
+    OneOf{"SUP =", "aln", {{&options.sup, {Kept::All, Kept::Last, Kept::None}}}},
     Switch{"levels results", &options.levelsResults, true, "Will put levels results on Solution file",
            "Will not put levels results on Solution file"},
     readChecks,
-    OneOf{"duplicate headers =",
-          "dkwi",
-          [](char c) {
-            settings.doubleHeaders = c == 'd'   ? DoubleHeaders::DeleteFile
-                                     : c == 'k' ? DoubleHeaders::KeepFile
-                                     : c == 'w' ? DoubleHeaders::Warn
-                                                : DoubleHeaders::Ignore;
-          },
-          {"(Duplicate headers on any file are a fatal error.\n A new file with them will be DELETED.)",
-           "(Duplicate headers on any file are a fatal error.\n A new file with them will be KEPT.)",
-           "(Duplicate headers on any file are not a fatal error.\n A warning only will be issued.)",
-           "(Duplicate headers on any file are not a fatal error.\n"
-           " They will be ignored - not even a warning  will be issued.)"}},
+    OneOf{
+        "duplicate headers =",
+        "dkwi",
+        {{&settings.doubleHeaders,
+          {DoubleHeaders::DeleteFile, DoubleHeaders::KeepFile, DoubleHeaders::Warn, DoubleHeaders::Ignore}}},
+        {"(Duplicate headers on any file are a fatal error.\n A new file with them will be DELETED.)",
+         "(Duplicate headers on any file are a fatal error.\n A new file with them will be KEPT.)",
+         "(Duplicate headers on any file are not a fatal error.\n A warning only will be issued.)",
+         "(Duplicate headers on any file are not a fatal error.\n"
+         " They will be ignored - not even a warning  will be issued.)"}},
     OneOf{"set elements read style =",
           "kf",
-          [](char c) { kgbas1::kelmarelementstyle = c == 'k'; },
+          {{&kgbas1::kelmarelementstyle, {true, false}}},
           {"(Will check set elements read using Kelmar style syntax.)",
            "(Will check set elements read using flexible style syntax.)"}},
     readComplementarityOptions,
@@ -264,18 +261,12 @@ const Option generalOptions[] = {
            "Will not use original version of MA48 routines"},
     OneOf{"ma48 compress =",
           "yfn",
-          [](char c) {
-            options.solving.room.packing = c == 'y'   ? lu::Packing::Always
-                                           : c == 'f' ? lu::Packing::Few
-                                                      : lu::Packing::Never;
-          },
+          {{&options.solving.room.packing, {lu::Packing::Always, lu::Packing::Few, lu::Packing::Never}}},
           {"(Will do compressions in MA48A.)", "(Will do only a FEW compressions in MA48A.)",
            "(Will NOT do compressions in MA48A.)"}},
     OneOf{"ma48 increase_mmnz =",
           "smfv",
-          [](char c) {
-            options.solving.room.growth = c == 's' ? 1 : c == 'm' ? 1.1F : c == 'f' ? 1.25F : 1.5F;
-          },
+          {{&options.solving.room.growth, {1, 1.1F, 1.25F, 1.5F}}},
           {"(Will increase MMNZ slowly in MA48.)", "(Will increase MMNZ at a medium rate in MA48.)",
            "(Will increase MMNZ fast in MA48.)", "(Will increase MMNZ very fast in MA48.)"}},
     Switch{"LU decompose transpose", &options.solving.transpose, true,
@@ -283,7 +274,7 @@ const Option generalOptions[] = {
            "Will LU decompose the usual LHS Matrix (not its transpose)"},
     OneOf{"arithmetic problems =",
           "fw",
-          [](char c) { ovbas1::arithmeticproblemfatal = c == 'f'; },
+          {{&ovbas1::arithmeticproblemfatal, {true, false}}},
           {"\n (Arithmetic problems will be fatal.)", "\n (Arithmetic problems will not be fatal.)"}},
     Switch{"postsim", &options.postSimulation, true, "Will do postsim processing",
            "Will NOT do postsim processing"},
@@ -293,9 +284,7 @@ const Option generalOptions[] = {
            "Not Echoing Sparse Header Reads and Writes"},
     OneOf{"pivots modify MA48 =",
           "nay",
-          [](char c) {
-            options.solving.modify = c == 'n' ? Modify::No : c == 'a' ? Modify::Above : Modify::Yes;
-          },
+          {{&options.solving.modify, {Modify::No, Modify::Above, Modify::Yes}}},
           {"\n (Will not modify pivots for MA48.)",
            "\n (Will modify pivots for MA48\n   only if all new entries are above diagonal in permuted LHS.)",
            "\n (Will modify pivots for MA48\n   if all new entries are "
@@ -305,12 +294,12 @@ const Option generalOptions[] = {
     OneOf{
         "WriteHAV2 =",
         "nai",
-        [](char c) { ovbas1::writehav2char = c == 'i' ? 'y' : c; },
+        {{&ovbas1::writehav2char, {Version2::Never, Version2::Always, Version2::IfNeeded}}},
         {"\n (Will never write version 2 header arrays.)", "\n (Will always write version 2 header arrays.)",
          "\n (Will write version 2 header arrays only if needed.)"}},
     OneOf{"servants =",
           "n12",
-          [](char c) { options.servants = c == 'n' ? 0 : c - '0'; },
+          {{&options.servants, {0, 1, 2}}},
           {"\n (Will not be a master program.)", "\n (Will be a master program with 1 servants.)",
            "\n (Will be a master program with 2 servants.)"}},
     readLikeServants,

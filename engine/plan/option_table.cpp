@@ -20,8 +20,9 @@ void read(const Switch& row) {
 void read(const OneOf& row) {
   const std::optional<char> letter = cmpsoc(row.phrase, row.letters);
   if (!letter) return;
-  row.choose(*letter);
-  const std::string_view text = row.texts[row.letters.find(*letter)];
+  const std::size_t word = row.letters.find(*letter);
+  for (const Effect& effect : row.effects) effect.take(word);
+  const std::string_view text = row.texts[word];
   if (!text.empty()) messages::write(text, {});
 }
 
@@ -39,12 +40,13 @@ void read(const WholeWord& row) {
     const auto found =
         std::ranges::find_if(words, [&](const std::string& word) { return sameName(word, *given); });
     if (found == words.end()) refuseWith(row.refusal, row.code);
-    *row.field = found->front();
+    for (const Effect& effect : row.effects) effect.take(static_cast<std::size_t>(found - words.begin()));
   }
   if (!given && !row.unsaid.empty()) return messages::write(row.unsaid, {});
-  const auto inForce =
-      std::ranges::find(words, *row.field, [](const std::string& word) { return word.front(); });
-  messages::write(row.texts[inForce - words.begin()], {});
+  for (std::size_t word = 0; word < words.size(); ++word) {
+    const auto isTaken = [word](const Effect& effect) { return effect.isTaken(word); };
+    if (std::ranges::all_of(row.effects, isTaken)) return messages::write(row.texts[word], {});
+  }
 }
 
 template <class T>

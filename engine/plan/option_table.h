@@ -2,9 +2,13 @@
 // Options of the Command file stand in tables: the statement, what its values mean, what the user is told. A
 // table is read from top to bottom, so the LOG file of every run tells its options in the same order.
 
+#include <functional>
+#include <initializer_list>
 #include <span>
 #include <string_view>
+#include <type_traits>
 #include <variant>
+#include <vector>
 
 /// A statement that says yes or no.
 struct Switch {
@@ -14,17 +18,28 @@ struct Switch {
   std::string_view yesText, noText;
 };
 
+/// What each word of a statement makes of a field, in the order of the words.
+struct Effect {
+  template <class T>
+  Effect(T* field, std::initializer_list<std::type_identity_t<T>> values)
+      : take([field, all = std::vector<T>(values)](std::size_t word) { *field = all[word]; }),
+        isTaken([field, all = std::vector<T>(values)](std::size_t word) { return *field == all[word]; }) {}
+
+  std::function<void(std::size_t word)> take;
+  std::function<bool(std::size_t word)> isTaken;
+};
+
 /// A statement with one of several words, told apart by their first letters.
 struct OneOf {
   std::string_view phrase, letters;
-  void (*choose)(char letter);
+  std::vector<Effect> effects;
   std::string_view texts[5] = {};  ///< one for each letter
 };
 
 /// A statement with one of several words, which must be whole.
 struct WholeWord {
   std::string_view phrase, words;  ///< "data solution both"
-  char* field;                     ///< takes the first letter of the word
+  std::vector<Effect> effects;
   std::string_view texts[5];       ///< one for each word
   std::string_view refusal, code;  ///< what another word gets
   std::string_view unsaid = {};    ///< told when the statement is absent, if not the text of what holds then

@@ -81,9 +81,9 @@ void PassPlan::markProducts() {
   using namespace rxinc1;
   for (int c = 1; c <= numcs; ++c) {
     const bool forReports = cspostsim(c);
-    const bool wantedFirst =
-        first_ && !forReports &&
-        ((options.rangeTestInitial != 'n' && csrange(c)) || (options.allCoefficients && c <= nucs));
+    const bool wantedFirst = first_ && !forReports &&
+                             ((options.initialOutOfRange != Severity::Ignore && csrange(c)) ||
+                              (options.allCoefficients && c <= nucs));
     const bool alwaysMapped =
         isMapping(c) && csmptp(c).substr(1, 1) == "p" && forReports == forReports_ && mappingsRun();
     const bool updatedMapping = kgpf1.postSimulation == 1 && isMapping(c) && !forReports && c <= nucs;

@@ -68,7 +68,8 @@ const Option automaticAccuracy[] = {
            "(Using default accuracy percent value of {}.)"},
     WholeWord{"accuracy criterion =",
               "data solution both",
-              &options.automatic.judged,
+              {{&options.automatic.judgesData, {true, false, true}},
+               {&options.automatic.judgesSolution, {false, true, true}}},
               {"(Accuracy criterion is DATA.)", "(Accuracy criterion is the SOLUTION.)",
                "(Accuracy criterion is both DATA and the SOLUTION.)"},
               " %% Unexpected accuracy criterion - expect 'data', 'solution' or 'both'.",
@@ -79,7 +80,7 @@ const Option automaticAccuracy[] = {
            "E-Unexpected Min subinterval length", "(Using default minimum subinterval length of {}.)"},
     WholeWord{"minimum subinterval fails =",
               "stop continue",
-              &options.automatic.atShortest,
+              {{&options.automatic.continuesAtShortest, {false, true}}},
               {"(Will STOP if minimum subinterval length fails.)",
                "(Will CONTINUE if minimum subinterval length fails.)"},
               " %% Unexpected \"minimum subinterval fails =\" value - expect 'stop' or 'continue'.",
@@ -92,7 +93,10 @@ const Option updatedRangeTest[] = {
     WholeWord{
         "range test updated values =",
         "updated extrapolated both no warn",
-        &options.rangeTestUpdated,
+        {{&options.updatedOutOfRange,
+          {Severity::Fatal, Severity::Ignore, Severity::Fatal, Severity::Ignore, Severity::Warn}},
+         {&options.extrapolatedOutOfRange,
+          {Severity::Ignore, Severity::Fatal, Severity::Fatal, Severity::Ignore, Severity::Warn}}},
         {"(Will only range test updated values.)", "(Will only range test extrapolated updated values.)",
          "(Will range test both updated and extrapolated values.)",
          "(Will range test neither updated nor extrapolated values.)",
@@ -104,7 +108,7 @@ const Option updatedRangeTest[] = {
 const Option initialRangeTest[] = {
     WholeWord{"range test initial values =",
               "yes no warn",
-              &options.rangeTestInitial,
+              {{&options.initialOutOfRange, {Severity::Fatal, Severity::Ignore, Severity::Warn}}},
               {"(Will range test initial values.)", "(Will not range test initial values.)",
                "(Range test of initial values will produce warnings.)"},
               " %% Unexpected \"range test initial values =\" value.\n    Expect 'yes' or 'no' or 'warn'",
@@ -221,7 +225,7 @@ void readSubintervals() {
   }
   options.subintervals = *given;
   if (options.steps.size() > 1) say("\n (Number of subintervals is {}.)", *given);
-  if (*given > 1 && (options.ssl != 'n' || options.sup != 'n')) {
+  if (*given > 1 && (options.ssl != Kept::None || options.sup != Kept::None)) {
     say("\n %% Options SSL and SUP are not\n   allowed when you have more than one subinterval.");
     ovmanref::manreftt("ovd3.7.7.1");
     fail("E-SSL/SUP incompatible with more than one subinterval");
@@ -264,7 +268,7 @@ void kgcaa() {
     say("\n %% Automatic accuracy cannot be used when not doing final updates.");
     fail("E-Aut acc and NUD incompatible");
   }
-  if (options.ssl == 'n' && options.sup == 'n') return;
+  if (options.ssl == Kept::None && options.sup == Kept::None) return;
   say("\n %% Automatic accuracy cannot be used when SUP or SSL are selected.");
   fail("E-Aut acc and SUP,SSL incompatible");
 }
@@ -303,8 +307,8 @@ void kgondf() {
   if (options.simulation) {
     readOptions(scalingAndAccuracy);
     if (options.automatic.on) {
-      options.rangeTestInitial = 'y';
-      options.rangeTestUpdated = 'b';
+      options.initialOutOfRange = options.updatedOutOfRange = options.extrapolatedOutOfRange =
+          Severity::Fatal;
       readOptions(automaticAccuracy);
       // A shorter subinterval would change nothing that a result can show, and the run would never end.
       options.automatic.shortest =
@@ -312,9 +316,10 @@ void kgondf() {
     }
     readOptions(updatedRangeTest);
     readMethod();
-    if (options.steps.size() == 1) options.ssl = options.sup = 'n';  // they would repeat the whole result
+    if (options.steps.size() == 1)
+      options.ssl = options.sup = Kept::None;  // they would repeat the whole result
     kgcaa();
-    if (debugs<173>() && options.steps.size() > 1) options.sup = 'a';  // also with several subintervals
+    if (debugs<173>() && options.steps.size() > 1) options.sup = Kept::All;  // also with several subintervals
     checkSubtotals();
     if (rxcomp::numcp > 0) {
       checkComplementarityOptions();

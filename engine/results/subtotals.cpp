@@ -15,15 +15,14 @@
 
 namespace {
 
-/// Where the whole result of an approximate run stands among the subtotals: 'f' first, 'l' last, 'n' nowhere.
-char placeOfApproximateRun() {
+SubtotalPlace placeOfApproximateRun() {
   const ComplementarityOptions& options = setup::options.complementarities;
   const bool isLost = rxcomp::numcp > 0 && options.approximateRun && options.accurateRun;
-  if (!isLost || options.subtotals != ComplementarityRun::Approximate) return 'n';
-  if (options.approximateAsSubtotal != ' ') return options.approximateAsSubtotal;
-  if (!isGiven("subtotal")) return 'n';
+  if (!isLost || options.subtotals != ComplementarityRun::Approximate) return SubtotalPlace::Nowhere;
+  if (options.approximateAsSubtotal) return *options.approximateAsSubtotal;
+  if (!isGiven("subtotal")) return SubtotalPlace::Nowhere;
   say("\n (Approximate solution will be first subtotal.)");
-  return 'f';
+  return SubtotalPlace::First;
 }
 
 void addApproximateRun(std::vector<Subtotal>& subtotals) {
@@ -49,8 +48,8 @@ std::vector<Subtotal> uxuist(bool again) {
     for (const int v : exogenous.components.variables()) exogenous.components.setAll(v);
   }
   std::vector<Subtotal> subtotals;
-  const char approximate = placeOfApproximateRun();
-  if (approximate == 'f') addApproximateRun(subtotals);
+  const SubtotalPlace approximate = placeOfApproximateRun();
+  if (approximate == SubtotalPlace::First) addApproximateRun(subtotals);
   for (const Instruction* statement : takeAll({"subtotal"})) {
     say("\n SHOCKED VARIABLES DEFINING SUBTOTAL NUMBER {} \n", subtotals.size() + 1);
     DescribedChoice choice = cmchss(*statement, exogenous);
@@ -63,7 +62,7 @@ std::vector<Subtotal> uxuist(bool again) {
         [&](int v, int c) { subtotal.components.set(v, c, closure::shocked.has(v, c)); });
     subtotals.push_back(std::move(subtotal));
   }
-  if (approximate == 'l') addApproximateRun(subtotals);
+  if (approximate == SubtotalPlace::Last) addApproximateRun(subtotals);
   if (!subtotals.empty()) say(" (Number of subtotal columns is {}.)", subtotals.size());
   return subtotals;
 }

@@ -4,12 +4,14 @@
 // kgchel, settings ...).
 
 #include <array>
+#include <optional>
 #include <string>
 #include <string_view>
 #include <utility>
 #include <vector>
 
 #include "solve/solve.h"
+#include "support/severity.h"
 
 enum class Method { Euler, Midpoint, Gragg };
 
@@ -40,11 +42,11 @@ enum class ClosureAnalysis {
 /// Automatic accuracy: subintervals are made shorter until enough results are accurate enough.
 struct AutomaticAccuracy {
   bool on = false;
-  int figures = 4;           ///< in which a result must agree
-  float percent = 80;        ///< of the results that must do so
-  char judged = 'd';         ///< 'd' the updated data, 's' the solution, 'b' both
-  float shortest = 1.0E-6F;  ///< subinterval, as a part of the simulation
-  char atShortest = 's';  ///< if the shortest one isn't accurate enough, the run stops 's' or continues 'c'
+  int figures = 4;                                 ///< in which a result must agree
+  float percent = 80;                              ///< of the results that must do so
+  bool judgesData = true, judgesSolution = false;  ///< the updated data, the solution
+  float shortest = 1.0E-6F;                        ///< subinterval, as a part of the simulation
+  bool continuesAtShortest = false;                ///< even if the shortest one isn't accurate enough
 
   // To see what happens then, subintervals can be done again that nothing is wrong with:
   std::vector<std::pair<int, int>> brokenOff;  ///< once after this subinterval and calculation, 4 for its end
@@ -52,6 +54,9 @@ struct AutomaticAccuracy {
   int refusedAttempt = 0;                      ///< or this attempt, counted over the whole run
   bool refusesLast = false;                    ///< the one that would end the simulation, once
 };
+
+/// When the run tells how well the equations are fulfilled; each also when those before it do.
+enum class ErrorReports { Never, AtStart, AtStartAndEnd, EachSubinterval, EachStep };
 
 /// Newton corrections make up for what the linear steps leave over.
 struct NewtonMethod {
@@ -61,12 +66,15 @@ struct NewtonMethod {
   int perStep = 2;           ///< corrections after each step
   int extraAtEnd = 4;        ///< and so many more after the last one
   float leastError = 0;      ///< smallest that is reported
-  char reported = 'i';  ///< 'i' at the start, 's' after each subinterval, 'f' at the end, 'a' always, 'n'
+  ErrorReports reports = ErrorReports::AtStart;
 };
 
 /// The two runs of a subinterval with complementarities: the first finds out which of them end it at a bound,
 /// the second holds them there.
 enum class ComplementarityRun { Approximate, Accurate };
+
+/// Where the whole result of the approximate run stands among the subtotals.
+enum class SubtotalPlace { Nowhere, First, Last };
 
 struct ComplementarityOptions {
   bool approximateRun = true, accurateRun = true;
@@ -76,10 +84,12 @@ struct ComplementarityOptions {
   bool reportsChanges = true;
   bool errorsAreFatal = true;                                      ///< results that break a bound end the run
   ComplementarityRun subtotals = ComplementarityRun::Approximate;  ///< on which run they are worked out
-  char approximateAsSubtotal = ' ';  ///< its whole result is the 'f' first or 'l' last subtotal, 'n' none,
-                                     ///< ' ' the first if there are any
-  bool automaticShock = true;        ///< gaps to the bounds are closed
+  std::optional<SubtotalPlace> approximateAsSubtotal;              ///< unsaid: the first if there are any
+  bool automaticShock = true;                                      ///< gaps to the bounds are closed
 };
+
+/// Of which single calculations something is kept.
+enum class Kept { None, Last, All };
 
 struct Options {
   // What the run does.
@@ -90,7 +100,7 @@ struct Options {
   bool finalUpdates = true;
   bool postSimulation = true;      ///< the model's reports are worked out after the simulation
   bool outputsAtAllSteps = false;  ///< displays, and writes to the terminal, happen on every pass
-  char echo = ' ';                 ///< tell of every statement that runs: 'y' always, 'n' never, ' ' at first
+  std::optional<bool> echo;  ///< tell of every statement that runs; unsaid: when it runs for the first time
   bool allCoefficients = true;  ///< the first pass works out all coefficients, as some files and shocks need
 
   // How it is solved.
@@ -106,13 +116,16 @@ struct Options {
   bool solvesSingular = false;  ///< a structurally singular system is altered until it can be solved
   bool keepZerosStep1 = false;  ///< entries of the system that are zero stay in it on the first step
   bool keepZerosLater = false;  ///< the same for the other steps
-  char rangeTestInitial = 'w';  ///< a coefficient outside its range is: 'y' an error, 'w' a warning, 'n' fine
-  char rangeTestUpdated = 'w';  ///< an error in 'u' updated, 'e' extrapolated or 'b' both values; 'w', 'n'
+
+  // Values outside the range of their coefficient.
+  Severity initialOutOfRange = Severity::Warn;
+  Severity updatedOutOfRange = Severity::Warn;
+  Severity extrapolatedOutOfRange = Severity::Warn;
 
   // What it leaves behind.
   bool levelsResults = true;
-  char ssl = 'n';  ///< results of the single calculations: 'a' all, 'l' the last one's, 'n' none
-  char sup = 'n';  ///< the same for their updated data
+  Kept ssl = Kept::None;            ///< results of the single calculations
+  Kept sup = Kept::None;            ///< the same for their updated data
   bool saveUpdatedInitial = false;  ///< updated data that the model itself made at first
 };
 

@@ -49,7 +49,7 @@ TEST_F(ResultFiles, LongNamesOnDataFilesAreThoseOfTheModel) {
   renamed[0].name = "minerals_are";
   writeMarket("long.har", renamed);
   har::Reader data("long.har");
-  ovbas1::writehav2char = 'y';
+  ovbas1::writehav2char = ovbas1::Version2::IfNeeded;
   har::Writer out("market.har");
   for (const std::string& name : data.names()) {
     if (name != "PRIC") out.copy(data, name);
