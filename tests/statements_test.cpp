@@ -226,6 +226,15 @@ TEST_F(LogModel, ReportsTheOperationThatFailed) {
   EXPECT_THAT(of("RATIO"), ElementsAre(3 + 7));
 }
 
+TEST_F(LogModel, ReportsTheFirstElementThatFailed) {
+  view("PARTS").reals()[1] = 0;
+  EXPECT_THAT(reportWith({}),
+              testing::ContainsRegex("coefficient \"DIVIDED\"(.|\n)*value \"p1\"(.|\n)*value \"cloth\""));
+  view("PARTS").reals()[1] = 2;
+  EXPECT_THAT(reportWith({{"LIMIT", 7}}),  // apples reach it at p18
+              testing::ContainsRegex("coefficient \"LIMITED\"(.|\n)*value \"p15\"(.|\n)*value \"cloth\""));
+}
+
 TEST_F(LogModel, ShowsStatementsAsTheyWereWritten) {
   view("Z").reals()[1] = 0;
   const std::string text = reportWith({});

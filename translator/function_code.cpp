@@ -76,7 +76,7 @@ const std::set<std::string> reserved = {
     "struct",  "switch",   "template", "this",     "throw",  "true",    "try",      "typeid",   "union",
     "using",   "virtual",  "void",     "while",    "xor"};
 
-constexpr int stripLength = 64;
+constexpr int stripLength = 512;
 
 /// Array 18 of a module is kw_c11::c00018.
 std::string arrayName(const char* module, int number) {
@@ -132,7 +132,7 @@ bool gainsFromStrips(const Expression& e, int index) {
       if (k > 0) return false;
       runsAlong = true;
     }
-    if (isAggregate(one) && uses(one, index)) {
+    if (isAggregate(one) && (uses(one, index) || watchedOperations(one) > 0)) {
       hasSum = true;
       const bool hasCondition = one.operands.size() > 1;
       if (one.kind != Kind::Sum || (hasCondition && isAggregateWithin(isAggregateWithin, one.operands[0])))
@@ -141,6 +141,15 @@ bool gainsFromStrips(const Expression& e, int index) {
     return std::ranges::all_of(one.operands, [&](const Expression& part) { return self(self, part); });
   };
   return fits(fits, e) && hasSum && runsAlong;
+}
+
+bool failsForAll(const Expression& e, int index) {
+  if (watchedOperations(e) == 0) return true;
+  if (e.kind == Kind::If || e.kind == Kind::And || e.kind == Kind::Or) return false;
+  if (isWatched(e) && uses(e.kind == Kind::Divide ? e.operands[1] : e, index)) return false;
+  if (isAggregate(e) && e.operands.size() > 1 && uses(e.operands[1], index)) return false;
+  return std::ranges::all_of(e.operands,
+                             [index](const Expression& part) { return failsForAll(part, index); });
 }
 
 std::string coefficientArray(int number) {
@@ -399,9 +408,21 @@ std::string FunctionCode::watched(const Expression& e, std::string_view action, 
   head_.push_back(filled("static constexpr frame::Operation {}{{}, {{{}}}};", name, e.ordinal, table));
   const std::string text = filled("arithmetic.{}({}, {}{})", action, operands, name, positions);
   if (watched_ == 1) return text;
-  const std::string value = unique("result");
-  line(filled("const {} {} = {};", inWhole ? "int" : "float", value, text));
+  const char* const type = inWhole ? "int" : "float";
+  std::string value = unique("result");
+  if (isInStrips()) {
+    value = forEachInStrip(type, value);
+    line(filled("{} = {};", value, text));
+  } else {
+    line(filled("const {} {} = {};", type, value, text));
+  }
   return value;
+}
+
+/// A local of which every element of a strip has its own.
+std::string FunctionCode::forEachInStrip(const char* type, const std::string& name) {
+  head_.push_back(filled("{} {}[{}];", type, name, stripLength));
+  return filled("{}[{} - first]", name, index(strips_.index));
 }
 
 /// The innermost loop that binds an index of the sum; the innermost of all when the sum has to stay where it
@@ -438,8 +459,8 @@ std::string FunctionCode::aggregate(const Expression& e, bool inWhole) {
                              : e.kind == Kind::Largest ? "largest"
                                                        : "smallest");
   if (isInStrips()) {
-    plainLine(filled("{} {}[{}] = {0};", type, total, stripLength));
-    total += filled("[{} - first]", index(strips_.index));
+    total = forEachInStrip(type, total);
+    line(total + " = 0;");
   } else if (isExtreme) {
     line(filled("{}<{}> {};", e.kind == Kind::Largest ? "Largest" : "Smallest", type, total));
   } else {

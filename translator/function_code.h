@@ -22,6 +22,11 @@ std::string realPart(const language::Model& model, const language::Expression& e
 /// the index runs fastest in every array, and the sums over others fetch each term from another place.
 bool gainsFromStrips(const language::Expression& expression, int index);
 
+/// Whether what can fail does so for all elements of an index if it does for one: no divisor uses the index,
+/// and no condition decides what is worked out. Only where no division by zero has a default value; else
+/// numerators would count too.
+bool failsForAll(const language::Expression& expression, int index);
+
 class FunctionCode {
  public:
   /// The names are taken already: parameters of the routine.
@@ -84,6 +89,7 @@ class FunctionCode {
   std::string quotient(const language::Expression& expression);
   std::string watched(const language::Expression& expression, std::string_view action,
                       const std::string& operands, bool inWhole);
+  std::string forEachInStrip(const char* type, const std::string& name);
   std::string aggregate(const language::Expression& expression, bool inWhole);
   void addUp(const std::string& total, const language::Expression& term);
   std::string choice(const language::Expression& expression, bool inWhole);

@@ -121,39 +121,42 @@ class StatementWriter {
     return text + (isCondensed ? ", true}" : "}");
   }
 
-  /// The order counts for what can fail, for values made from others of the same array, and where several may
-  /// go to one place.
-  bool orderIsFree() const {
+  /// The order counts for values made from others of the same array, and where several may go to one place.
+  bool isOneByOne() const {
     Uses uses;
     uses.add(s_);
     const std::vector<int>& used = s_.kind == Kind::Backsolve ? uses.variables : uses.coefficients;
     const bool usesItself = s_.kind != Kind::Update && std::ranges::count(used, s_.number) > 0;
-    const bool isMapped =
-        std::ranges::any_of(s_.target, [](const Argument& one) { return one.mapping != 0; });
-    return watched_ == 0 && !usesItself && !isMapped;
+    return usesItself || std::ranges::any_of(s_.target, [](const Argument& one) { return one.mapping != 0; });
+  }
+
+  /// It also counts for what can fail, since the first failure is told. In an index that failures don't depend
+  /// on, it is always that of the first element.
+  bool mayGoInside(const Quantifier& loop) const {
+    return watched_ == 0 ||
+           (s_.zeroDivide == language::ZeroDivide{} && failsForAll(s_.expression, loop.index));
   }
 
   /// The first argument runs fastest in memory, so its loop goes inside where the order is free, or that of
   /// another one which runs fastest in all that is summed.
   void openLoops() {
     std::vector<Quantifier> loops = s_.quantifiers;
-    if (orderIsFree()) {
+    if (isOneByOne()) return code_.open(loops);
+    if (watched_ == 0) {
       std::ranges::stable_sort(loops, std::greater(), [this](const Quantifier& loop) {
         return std::ranges::find(s_.target, loop.index, &Argument::index) - s_.target.begin();
       });
-      const bool hasCondition =
-          std::ranges::any_of(loops, [](const Quantifier& loop) { return !loop.condition.empty(); });
-      const auto strips = std::find_if(loops.rbegin(), loops.rend(), [this](const Quantifier& loop) {
-        return gainsFromStrips(s_.expression, loop.index);
-      });
-      if (!hasCondition && strips != loops.rend()) {
-        const int innermost = strips->index;
-        loops.erase(std::next(strips).base());
-        code_.open(loops);
-        return code_.openStrips(innermost);
-      }
     }
+    const bool hasCondition =
+        std::ranges::any_of(loops, [](const Quantifier& loop) { return !loop.condition.empty(); });
+    const auto strips = std::find_if(loops.rbegin(), loops.rend(), [this](const Quantifier& loop) {
+      return mayGoInside(loop) && gainsFromStrips(s_.expression, loop.index);
+    });
+    if (hasCondition || strips == loops.rend()) return code_.open(loops);
+    const int innermost = strips->index;
+    loops.erase(std::next(strips).base());
     code_.open(loops);
+    code_.openStrips(innermost);
   }
 
   void assign(const std::string& name, const std::string& array, bool isWhole) {
