@@ -130,8 +130,8 @@ class StatementWriter {
     return usesItself || std::ranges::any_of(s_.target, [](const Argument& one) { return one.mapping != 0; });
   }
 
-  /// It also counts for what can fail, since the first failure is told. In an index that failures don't depend
-  /// on, it is always that of the first element.
+  /// It also counts for what can fail, since the first failure is told. In an index that failures don't
+  /// depend on, it is always that of the first element.
   bool mayGoInside(const Quantifier& loop) const {
     return watched_ == 0 ||
            (s_.zeroDivide == language::ZeroDivide{} && failsForAll(s_.expression, loop.index));
