@@ -50,11 +50,11 @@ bool extrapolate(int coefficient, const extrapolation::Calculations& calculation
     } else {
       values[i] = static_cast<float>(extrapolation::kgrex1(calculations, results[0][i], results[1][i]));
     }
-    const bool isProblem = arithmeticProblem();
+    if (!arithmeticProblem()) continue;
     problem |= ovapsc("while extrapolating to find updated values", " of", [&] {
       return kgcvac(Quantity::Coefficient, coefficient, static_cast<std::int64_t>(i) + 1);
     });
-    if (isProblem && debugs<44>()) {
+    if (debugs<44>()) {
       std::string given;
       for (std::size_t k = 0; k < made.size(); ++k) given += " " + messages::shown(results[k][i]);
       say("\n ** Arith prob with comp {} of Coefficient \"{}\"\nNMSTSL={}. Results are{}.\nExtrapolated result is {}.",
