@@ -7,6 +7,7 @@
 
 #include "dataio/history.h"
 #include "dataio/model_identity.h"
+#include "registry/letter_column.h"
 #include "registry/model_description.h"
 #include "registry/rxinc1.h"
 #include "support/failure.h"
@@ -39,13 +40,6 @@ struct Columns {
   }
 };
 
-template <class T>
-std::vector<std::string> letters(const Store<T>& column) {
-  std::vector<std::string> texts;
-  for (const T value : column) texts.emplace_back(1, letterOf(value));
-  return texts;
-}
-
 void writeFile(har::Writer& file, const WholeMatrix& matrix) {
   beginFile(file, FileKind::Equations, {});
   writeLayout(file);
@@ -66,7 +60,7 @@ void writeFile(har::Writer& file, const WholeMatrix& matrix) {
   file.list("NONZ", "Nonzero entries in the condensed system of equations", columns.values);
   file.list("RPOS", "Row numbers for the nonzero entries in the condensed system of equatio", columns.rows);
   file.list("CPTR", "Column pointers into arrays of nonzeros and rows atheaders NONZ and RP", columns.starts);
-  file.list("VCTP", "CVCTP(NUMCVC) p=%-change, c=change [condensed var only]", letters(rxinc1::cvctp), 1);
+  file.list("VCTP", "CVCTP(NUMCVC) p=%-change, c=change [condensed var only]", codesOf(rxinc1::cvctp), 1);
   file.close();
 }
 

@@ -8,14 +8,17 @@
 #include "registry/letters.h"
 #include "support/store.h"
 
+template <class T>
+std::vector<std::string> codesOf(const Store<T>& values) {
+  std::vector<std::string> codes;
+  for (const T value : values) codes.push_back(codeOf(value));
+  return codes;
+}
+
 struct LetterColumn {
   template <class T>
   LetterColumn(Store<T>* values)
-      : texts([values] {
-          std::vector<std::string> result;
-          for (const T value : *values) result.push_back(codeOf(value));
-          return result;
-        }),
+      : texts([values] { return codesOf(*values); }),
         add([values](std::string_view code) {
           const std::optional<T> value = fromCode<T>(code);
           if (value) values->push_back(*value);

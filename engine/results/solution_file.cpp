@@ -9,6 +9,7 @@
 #include "closure/shocks.h"
 #include "dataio/model_identity.h"
 #include "multistep/accuracy.h"
+#include "registry/letter_column.h"
 #include "registry/model_description.h"
 #include "registry/rxinc1.h"
 #include "registry/rxinc5.h"
@@ -40,13 +41,6 @@ struct Row {
   int width = 0;        ///< of texts; 0 as long as the longest
   bool isList = false;  ///< in the bare layout; the others are arrays in both
 };
-
-template <class T>
-Texts letters(const Store<T>& store) {
-  Texts texts;
-  for (const T value : store) texts.emplace_back(1, letterOf(value));
-  return texts;
-}
 
 /// A long text in pieces.
 Texts pieces(std::string_view text, std::size_t length = 128) {
@@ -159,8 +153,8 @@ const Row rows[] = {
     {"VCSN", "VCSTN(NVCSTN) - set numbers arguments range over var1,var2 etc",
      [](C) { return rxinc1::vcstn.all(); }},
     {"VCS0", "VCSTAT(NUMVC) - c=condensed b=backsolved o=omitted s=subbed out",
-     [](C) { return letters(rxinc1::vcstat); }, 1},
-    {"VCT0", "VCTP(NUMVC) p=%-change, c=change", [](C) { return letters(rxinc1::vctp); }, 1},
+     [](C) { return codesOf(rxinc1::vcstat); }, 1},
+    {"VCT0", "VCTP(NUMVC) p=%-change, c=change", [](C) { return codesOf(rxinc1::vctp); }, 1},
     {"VCL0", "VCLB(NUMVC) - Labelling information for variables", [](C) { return rxinc1::vclb.all(); }, 80},
     {"MODL", "", [](har::Writer& file, C) { wmodel(file, modelIdentity); }},
     {"VDSC", "Verbal description of this simulation", [](C c) { return c.results.description; }, 79, true},
@@ -197,7 +191,7 @@ const Row rows[] = {
 
     {"CUMS", "", writeSolutions},
     {"VCTP", "BVCTP(NUMBVC) p=%-change, c=change [condensed+backsolved var only]",
-     [](C) { return letters(rxinc1::bvctp); }, 1, true},
+     [](C) { return codesOf(rxinc1::bvctp); }, 1, true},
     {"ACSV", "", writeSummaries},
     {"LINA", "", writeLinearSolution},
     {"LEVB", "", writeLevels},
