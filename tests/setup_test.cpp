@@ -233,7 +233,8 @@ TEST(PassPlan, RunsOnlyWhatThePassNeeds) {
                           {StatementKind::Write, {B}},
                           {StatementKind::Formula, {E, C}, true},  // a report
                           {StatementKind::Display, {E}, true},
-                          {StatementKind::Read, {F}}});  // nobody uses F
+                          {StatementKind::Read, {F}},  // nobody uses F
+                          {StatementKind::Write, {A}, true}});
   rxinc1::numvc = 1;
   rxinc1::vclev.assign(1, 0);
   rxinc1::smnd.assign(1, true);
@@ -255,7 +256,7 @@ TEST(PassPlan, RunsOnlyWhatThePassNeeds) {
   EXPECT_THAT(model.plan(second, options), ElementsAre(1, 2, 3, 7));
   EXPECT_THAT(model.plan(report(1), options), ElementsAre(1, 2, 3, 4, 7, 11));
   EXPECT_THAT(model.plan(report(2), options), ElementsAre());
-  EXPECT_THAT(model.plan(report(3), options), ElementsAre(9, 10));
+  EXPECT_THAT(model.plan(report(3), options), ElementsAre(9, 10, 12));
 
   options.displays = options.writes = false;
   options.equations = false;

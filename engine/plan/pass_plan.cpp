@@ -139,13 +139,14 @@ void PassPlan::chooseStatements() {
   });
 }
 
-/// While sets are being fixed, assertions and writes run as far as their coefficients are worked out anyway.
+/// While sets are being fixed, assertions run as far as their coefficients are worked out anyway, and so do
+/// the model's writes; those of the reports wait until these are there.
 void PassPlan::chooseEarlyUsers() {
   forEach([this](int i, List list) {
     const StatementKind kind = rxinc5::igtp(i);
     const bool isAssertion =
         kind == StatementKind::Formula && list[0] == asserts && kgbas1::doasch != Severity::Ignore;
-    const bool isWrite = kind == StatementKind::Write && options.writes && list[0] > 0;
+    const bool isWrite = kind == StatementKind::Write && options.writes && kgpf1.preliminary && list[0] > 0;
     if (!isAssertion && !isWrite) return;
     const auto isKnown = [this](int c) {  // all but the reports' own is known after the simulation
       return (c > 0 && isMarked(c)) || (forReports_ && (c < 0 || !rxinc1::cspostsim(c)));
