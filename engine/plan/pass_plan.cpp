@@ -59,6 +59,7 @@ class PassPlan {
   bool readRuns(int c) const;
   bool formulaRuns(int c) const;
   bool outputRuns(int statement) const;
+  static bool writesCoefficient(int statement);
 
   template <class Action>
   void forEach(Action action) const;
@@ -120,6 +121,10 @@ bool PassPlan::outputRuns(int statement) const {
   return isOrdinaryPass() && !kgpf1.repeated && (first_ || options.outputsAtAllSteps);
 }
 
+bool PassPlan::writesCoefficient(int statement) {
+  return rxinc5::igtp(statement) == StatementKind::Write && rxinc5::wrvltp(rxinc5::igtbn(statement)) == 'c';
+}
+
 bool PassPlan::runs(int statement, List list) const {
   const StatementKind kind = rxinc5::igtp(statement);
   if (list.empty()) return false;
@@ -135,23 +140,23 @@ void PassPlan::chooseStatements() {
     if (kind == StatementKind::ZeroDivide || (kind == StatementKind::Set && fixesSets_)) mark(list);
     if (!runs(i, list)) return;
     rxinc5::doig(i) = true;
-    if (kind != StatementKind::Write || rxinc5::wrvltp(rxinc5::igtbn(i)) == 'c') mark(list);
+    if (kind != StatementKind::Write || writesCoefficient(i)) mark(list);
   });
 }
 
-/// While sets are being fixed, assertions run as far as their coefficients are worked out anyway, and so do
-/// the model's writes; those of the reports wait until these are there.
+/// While sets are being fixed, assertions and writes run as far as their coefficients are worked out anyway.
 void PassPlan::chooseEarlyUsers() {
   forEach([this](int i, List list) {
-    const StatementKind kind = rxinc5::igtp(i);
+    if (writesCoefficient(i)) {
+      if (options.writes && isMarked(list[0])) rxinc5::doig(i) = true;
+      return;
+    }
     const bool isAssertion =
-        kind == StatementKind::Formula && list[0] == asserts && kgbas1::doasch != Severity::Ignore;
-    const bool isWrite = kind == StatementKind::Write && options.writes && kgpf1.preliminary && list[0] > 0;
-    if (!isAssertion && !isWrite) return;
+        rxinc5::igtp(i) == StatementKind::Formula && list[0] == asserts && kgbas1::doasch != Severity::Ignore;
     const auto isKnown = [this](int c) {  // all but the reports' own is known after the simulation
       return (c > 0 && isMarked(c)) || (forReports_ && (c < 0 || !rxinc1::cspostsim(c)));
     };
-    if (std::ranges::all_of(isAssertion ? list.subspan(1) : list, isKnown)) rxinc5::doig(i) = true;
+    if (isAssertion && std::ranges::all_of(list.subspan(1), isKnown)) rxinc5::doig(i) = true;
   });
 }
 
