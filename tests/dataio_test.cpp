@@ -270,7 +270,7 @@ void addFile(const std::string& name, const std::string& type, FileForm form, co
   rxinc5::fllnam.push_back(name);
   rxinc5::fltyp.push_back(type);
   rxinc5::flfm.push_back(form);
-  rxinc5::flstat.push_back('u');
+  rxinc5::flstat.push_back(NamedBy::User);
   rxinc5::flanam.push_back("");
   rxinc5::fludst.push_back(type == "old");
   rxinc5::afn.push_back({actualName});

@@ -201,7 +201,7 @@ struct SmallModel {
     for (const auto& [kind, list, report] : items) {
       igtp.push_back(kind);
       igtbn.push_back(kind == StatementKind::Write ? ++numwr : 1);
-      if (kind == StatementKind::Write) wrvltp.push_back('c');
+      if (kind == StatementKind::Write) wrvltp.push_back(Written::Coefficient);
       igpostsim.push_back(report);
       ncsrig.push_back(static_cast<int>(list.size()));
       for (const int c : list) csrig.push_back(c);

@@ -271,7 +271,7 @@ void fillReadsAndWrites(const language::Model& model) {
     } else if (statement->kind == Kind::Write) {
       wrfln.push_back(statement->file);
       wrhd.push_back(statement->header);
-      wrvltp.push_back(statement->quantity == Quantity::Coefficient ? 'c' : 'v');
+      wrvltp.push_back(statement->quantity == Quantity::Coefficient ? Written::Coefficient : Written::Other);
     }
   }
   numtr = 0;

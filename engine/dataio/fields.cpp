@@ -45,12 +45,12 @@ std::string general(float value, int width, int digits, int exponentDecimals) {
 
 }  // namespace
 
-std::string ovptcs(char position, std::string_view text, std::size_t width) {
+std::string ovptcs(Alignment position, std::string_view text, std::size_t width) {
   require(width > 2, "E-WIDTH too small");
   text = withoutTrailingBlanks(text);
   if (text.size() > width) return std::string(text.substr(0, width - 2)) + "..";
   const std::size_t free = width - text.size();
-  const std::size_t before = position == 'l' ? 0 : position == 'r' ? free : free / 2;
+  const std::size_t before = position == Alignment::Left ? 0 : position == Alignment::Right ? free : free / 2;
   return padded(std::string(before, ' ') + std::string(text), width);
 }
 

@@ -4,8 +4,10 @@
 #include <string>
 #include <string_view>
 
-/// Places a text in a field: 'l' left, 'c' centred, 'r' right. One that is too long is cut, marked by "..".
-std::string ovptcs(char position, std::string_view text, std::size_t width);
+enum class Alignment { Left, Centre, Right };
+
+/// Places a text in a field. One that is too long is cut, marked by "..".
+std::string ovptcs(Alignment position, std::string_view text, std::size_t width);
 
 /// A real with eight digits in 15 places, as text files hold it. Tiny and large ones have nine and an
 /// exponent.

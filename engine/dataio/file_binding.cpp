@@ -281,7 +281,7 @@ void bindOriginals(bool startsFromEquations, std::vector<UsedFile>& files) {
     std::string& name = rxinc5::afn(f).original;
     const bool isNew = rxinc5::fltyp(f) == "new";
     if (rxinc5::fltyp(f) == "wuv" || (isNew && !options.writes)) continue;
-    if (rxinc5::flstat(f) == 'a') name = rxinc5::flanam(f);
+    if (rxinc5::flstat(f) == NamedBy::Model) name = rxinc5::flanam(f);
     const std::string& logicalName = rxinc5::fllnam(f);
     if (name.empty() && ovcm::isBeingMade) {
       tellHeading(isNew ? "NEW" : "ORIGINAL", logicalName);

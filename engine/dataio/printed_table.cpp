@@ -159,7 +159,7 @@ class TablePrinter {
   }
 
   std::string cell(std::string_view text) const {
-    return ovptcs('c', text, static_cast<std::size_t>(width_)) + " ";
+    return ovptcs(Alignment::Centre, text, static_cast<std::size_t>(width_)) + " ";
   }
 
   std::vector<std::string> columnHeadings(int first, int last) const {
@@ -169,7 +169,7 @@ class TablePrinter {
     std::string names = padded(isNamed(varying_[0]) ? " No. Name" : " No.", labelWidth);
     for (int j = first; j <= last; ++j) {
       const bool isTotal = j > columns_;
-      const std::string number = isTotal ? "ROW" : ovptcs('r', std::to_string(j), 4);
+      const std::string number = isTotal ? "ROW" : ovptcs(Alignment::Right, std::to_string(j), 4);
       numbers += padded(std::string(before, ' ') + number, static_cast<std::size_t>(width_ + 1));
       totals +=
           padded(std::string(before, ' ') + (isTotal ? "TOTALS" : ""), static_cast<std::size_t>(width_ + 1));
@@ -181,10 +181,11 @@ class TablePrinter {
   }
 
   std::string rowLabel(int row) const {
-    if (!isNamed(varying_[0])) return padded(ovptcs('r', std::to_string(row), 10), labelWidth);
-    const std::string number = row < 1000 ? ovptcs('r', std::to_string(row), 3) : std::to_string(row);
-    const std::string name = ovptcs('l', elementOf(varying_[0], row), 12);
-    return ovptcs('l', " " + number + " " + name, labelWidth);
+    if (!isNamed(varying_[0])) return padded(ovptcs(Alignment::Right, std::to_string(row), 10), labelWidth);
+    const std::string number =
+        row < 1000 ? ovptcs(Alignment::Right, std::to_string(row), 3) : std::to_string(row);
+    const std::string name = ovptcs(Alignment::Left, elementOf(varying_[0], row), 12);
+    return ovptcs(Alignment::Left, " " + number + " " + name, labelWidth);
   }
 
   std::string shown(Total number) const {

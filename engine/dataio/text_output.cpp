@@ -19,7 +19,7 @@ std::string asText(float value) {
   return realField(value);
 }
 std::string asText(int value) {
-  return ovptcs('r', std::to_string(value), 11);
+  return ovptcs(Alignment::Right, std::to_string(value), 11);
 }
 
 /// A long name as it can be read back: without double quotes, and with its "!" doubled.
@@ -183,7 +183,8 @@ class ArrayWriter {
       std::string names = label.empty() ? "!   " : "!%" + std::string(label) + "=", line = real ? "" : "   ";
       for (std::size_t k = 0; k < here; ++k) {
         const std::string name = element(argument, static_cast<int>(at + k) + 1);
-        names += real ? ovptcs('c', name, 12) + "    " : ovptcs('r', name, 11) + " ";
+        names +=
+            real ? ovptcs(Alignment::Centre, name, 12) + "    " : ovptcs(Alignment::Right, name, 11) + " ";
         line += (real && k == 0 ? "" : " ") + asText(values_[start + (at + k) * stride]);
       }
       if (labelled) out_.line(indented(names));

@@ -66,7 +66,7 @@ void addOutput(const language::Model& model, language::Statement statement, cons
   if (statement.kind == Kind::Write) {
     wrfln.push_back(statement.file);
     wrhd.push_back(statement.header);
-    wrvltp.push_back(statement.quantity == Quantity::Coefficient ? 'c' : 'v');
+    wrvltp.push_back(statement.quantity == Quantity::Coefficient ? Written::Coefficient : Written::Other);
     statement.item = addItem(StatementKind::Write, ++numwr, statement.postSimulation, needs);
   } else {
     statement.item = addItem(StatementKind::Display, ++numds, statement.postSimulation, needs);

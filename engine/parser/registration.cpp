@@ -94,7 +94,7 @@ void enter(const FileDeclaration& file) {
   ++numfl;
   fllnam.push_back(file.name);
   fltyp.push_back(file.kind);
-  flstat.push_back(file.actualName.empty() ? 'u' : 'a');
+  flstat.push_back(file.actualName.empty() ? NamedBy::User : NamedBy::Model);
   flanam.push_back(file.actualName);
   flfm.push_back(file.form);
   fltoo.push_back(file.order);

@@ -122,7 +122,8 @@ bool PassPlan::outputRuns(int statement) const {
 }
 
 bool PassPlan::writesCoefficient(int statement) {
-  return rxinc5::igtp(statement) == StatementKind::Write && rxinc5::wrvltp(rxinc5::igtbn(statement)) == 'c';
+  return rxinc5::igtp(statement) == StatementKind::Write &&
+         rxinc5::wrvltp(rxinc5::igtbn(statement)) == Written::Coefficient;
 }
 
 bool PassPlan::runs(int statement, List list) const {

@@ -64,6 +64,12 @@ enum class SubsetSource : char {
 /// Of the model's data files; the third is text for another modelling system.
 enum class FileForm : char { HeaderArray = 'h', Text = 't', OtherSystem = 'g' };
 
+/// Who names the real file behind a logical one.
+enum class NamedBy : char { User = 'u', Model = 'a' };
+
+/// What a write statement is about.
+enum class Written : char { Coefficient = 'c', Other = 'v' };
+
 /// The letters of a type; none where any letter will do.
 template <class T>
 inline constexpr std::string_view lettersOf;
@@ -91,6 +97,10 @@ template <>
 inline constexpr std::string_view lettersOf<SubsetSource> = "enfC";
 template <>
 inline constexpr std::string_view lettersOf<FileForm> = "htg";
+template <>
+inline constexpr std::string_view lettersOf<NamedBy> = "ua";
+template <>
+inline constexpr std::string_view lettersOf<Written> = "cv";
 template <>
 inline constexpr std::string_view lettersOf<bool> = "yn";
 

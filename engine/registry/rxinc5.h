@@ -51,7 +51,7 @@ inline Store<bool> sspostsim;
 inline int numfl = 0;
 inline Store<std::string> fllnam;     ///< logical name
 inline Store<std::string> fltyp;      ///< old, new, or wuv: holds updated values only
-inline Store<char> flstat;            ///< 'u' named on the Command file, 'a' named in the model
+inline Store<NamedBy> flstat;
 inline Store<std::string> flanam;     ///< the name given in the model
 inline Store<FileForm> flfm;
 inline Store<std::string> fltoo;      ///< order of values on a text file: row, col, sso, sse
@@ -81,7 +81,7 @@ inline int numwr = 0, numtr = 0;
 inline Store<int> wrfln;              ///< logical file written
 inline Store<std::string> wrhd;       ///< header, or a mark for all sets
 inline constexpr std::string_view allSets = "xXaS";
-inline Store<char> wrvltp;            ///< 'c' coefficient, 'v' variable
+inline Store<Written> wrvltp;
 inline Store<int> trfln1, trfln2;
 inline Store<std::string> trhd;       ///< header, or one of the next two
 inline constexpr std::string_view allUnread = " % r", allUnwritten = " % w";
