@@ -296,6 +296,13 @@ class StatementTest : public DataTest {
                      .header = "MAKE",
                      .longName = "as read"});
     out.integers("CNT", "", {4, 3, 2, 1});
+    out.reals({.name = "BARE",
+               .sizes = extentsOf(4, 2),
+               .rank = 2,
+               .coefficient = "MAKE",
+               .arguments = {{""}, {""}},
+               .labelled = false},
+              eight);
     out.close();
     fill(std::vector<float>(8, 0));
   }
@@ -403,12 +410,14 @@ TEST_F(StatementTest, LabelsAreCheckedAsTheUserWants) {
     CheckOnRead check;
     std::function<void()> change;
     bool fails;
+    std::string header = "MAKE";
   };
   const auto nothing = [] {};
   const auto renameSet = [] { rxinc5::stnm(src) = "SOURCE"; };
   const auto renameCoefficient = [] { rxinc1::csnam(make) = "MADE"; };
   const Case cases[] = {
       {{.sets = Severity::Fatal, .coefficients = Severity::Fatal, .exact = true}, nothing, false},
+      {{.sets = Severity::Fatal}, nothing, false, "BARE"},  // tells nothing of its sets
       {{.sets = Severity::Warn}, renameSet, false},
       {{.sets = Severity::Fatal}, renameSet, true},
       {{.sets = Severity::Fatal, .exact = true}, renameSet, true},
@@ -418,9 +427,9 @@ TEST_F(StatementTest, LabelsAreCheckedAsTheUserWants) {
     kgchel = c.check;
     c.change();
     if (c.fails) {
-      EXPECT_THROW(kgscrs(first, reading(make, arrays, "MAKE")), Failure);
+      EXPECT_THROW(kgscrs(first, reading(make, arrays, c.header)), Failure);
     } else {
-      kgscrs(first, reading(make, arrays, "MAKE"));
+      kgscrs(first, reading(make, arrays, c.header));
     }
   }
 }

@@ -40,6 +40,7 @@ void tell(std::string_view text) {
 class LabelCheck {
  public:
   LabelCheck(const har::Header& found, const Section& expected) : found_(found) {
+    if (!found.labelled) return;
     for (int k = 1; k <= expected.rank; ++k) {
       const auto i = static_cast<std::size_t>(k - 1);
       if (kgchel.exact || expected.sizes(k) > 1)
