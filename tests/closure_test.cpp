@@ -354,6 +354,14 @@ TEST_F(ShockTest, MaySayThatNothingIsExogenous) {
   EXPECT_EQ(shocks(std::string(accepted) + "shock p = 1 2 3 ;"), "E-Invalid shock statement");
 }
 
+TEST_F(ShockTest, VariablesOverEmptySetsCanBeNamed) {
+  rxinc1::vcstat(w) = Status::System;
+  rxinc1::ncp(w) = 0;
+  constexpr const char* chosen = "exogenous t delB f w ; rest endogenous ;\n";
+  EXPECT_EQ(shocks("shock f = 1 ; tshock w = file none.txt ;", chosen), "E-Invalid shock statement");
+  EXPECT_EQ(shocks("shock f = 1 ;", chosen), "f1=1 ") << told;
+}
+
 TEST_F(ShockTest, NeedCoefficientsOnlyWhenTheyNameThem) {
   const auto need = [&](const char* statements) {
     bool result = false;

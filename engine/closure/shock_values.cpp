@@ -53,7 +53,7 @@ std::vector<float> listed(const ValuePart& part) {
     if (found > part.expected) {
       reach(word);
       refuse("E-Too many shock values",
-             "\n Expected to find {} shock values for '{}', \nbut found at least {}.", part.expected, name,
+             "\n Expected to find {} shock values for '{}',\n but found at least {}.", part.expected, name,
              found);
     }
     values.resize(found, item.value);

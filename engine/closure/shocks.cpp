@@ -130,10 +130,9 @@ void ShockList::refuseRepeated(const std::string& name, Family family) {
 /// Whether there is nothing to shock. That is an error unless the user accepts it.
 bool ShockList::noneExogenous(const Choice& choice, bool selecting) const {
   const int v = choice.variable;
-  if (!acceptsNoneExogenous_ || !choice.all || !closure::exogenous.offers(v) ||
-      closure::exogenous.count(v) > 0)
-    return false;
-  if (selecting) {
+  const bool isDecidedHere = choice.components.empty() && (acceptsNoneExogenous_ || rxinc1::ncp(v) == 0);
+  if (!isDecidedHere || !closure::exogenous.offers(v) || closure::exogenous.count(v) > 0) return false;
+  if (selecting && acceptsNoneExogenous_) {
     say("%% For information only. No components of variable '{}'\n  are exogenous, so none will be shocked.",
         rxinc1::vcnam(v));
     return true;

@@ -2,6 +2,7 @@
 // A choice of components of the model's variables. What is exogenous, what is shocked, what a subtotal sums
 // over and which results are kept are all held in this one form.
 
+#include <algorithm>
 #include <cstdint>
 #include <filesystem>
 #include <vector>
@@ -10,11 +11,12 @@
 
 class Selection {
  public:
-  /// The variables that can be chosen from, by their numbers in the model; nothing is chosen yet.
+  /// The variables that can be chosen from, by their numbers in the model, ascending; nothing is chosen yet.
   explicit Selection(std::vector<int> variables = {});
 
   const std::vector<int>& variables() const { return variables_; }
-  bool offers(int variable) const { return variable <= chosen_.size() && !chosen_(variable).empty(); }
+  /// Also true of a variable over an empty set.
+  bool offers(int variable) const { return std::ranges::binary_search(variables_, variable); }
   int components(int variable) const { return static_cast<int>(chosen_(variable).size()); }
 
   bool has(int variable, int component) const {
