@@ -227,7 +227,7 @@ bool isDue(const DataStatement& s, bool isPlanned, const Pass& pass, bool wasRea
     if (!isPlanned || (!s.preread && pass.postSimulation < 2)) return false;
     return pass.preliminary || pass.first || pass.postSimulation > 1 || !wasRead;
   }
-  if (!s.isOfAllSets() && !isPlanned) return false;
+  if (!isPlanned) return false;
   if (pass.postSimulation == 1) return false;
   if (pass.preliminary || pass.postSimulation == 2) return !isFile;
   return s.kind == StatementKind::Display || !isFile || pass.first || pass.postSimulation == 3;
@@ -242,7 +242,10 @@ void kgscrs(const Pass& pass, const DataStatement& s) {
   require(!s.updateMode, "E-Expect wr or wm in UPDMOD");
   if (s.kind == StatementKind::Read && alreadyRead.size() < rxinc1::numrd) alreadyRead.resize(rxinc1::numrd);
   require(s.kind != StatementKind::Read || (s.read >= 1 && s.read <= rxinc1::numrd), "E-READNO out of range");
-  if (!isDue(s, rxinc5::doig(s.item), pass, s.kind == StatementKind::Read && alreadyRead(s.read))) return;
+  // All sets are written whatever else the pass needs, if the run writes to their file at all.
+  const bool isPlanned =
+      s.isOfAllSets() ? !rxinc5::afn(s.file).original.empty() : static_cast<bool>(rxinc5::doig(s.item));
+  if (!isDue(s, isPlanned, pass, s.kind == StatementKind::Read && alreadyRead(s.read))) return;
   std::optional<TerminalShowsAll> aloud;
   if (s.kind == StatementKind::Read && isTyped(s) && !typedData.contains(s.read)) aloud.emplace();
   if (pass.echo) tell(s);

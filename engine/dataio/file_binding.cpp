@@ -262,13 +262,14 @@ void askForName(const std::string& phrase, bool isText, const UsedFile& wanted,
   readStatements(phrase + " = " + quotedName(name) + " ;");
 }
 
-/// Reads items of the reports after the simulation, or their sets, from this file.
-bool isReadByReports(int file) {
+/// The reports after the simulation read their items or sets from this file, or write to it.
+bool isUsedByReports(int file) {
   for (int set = 1; set <= rxinc5::numst; ++set) {
     if (rxinc5::stpostsim(set) && rxinc5::stelfn(set) == file) return true;
   }
   for (int item = 1; item <= rxinc5::numig; ++item) {
-    if (rxinc5::igpostsim(item) && rxinc5::igtp(item) == StatementKind::Read &&
+    const StatementKind kind = rxinc5::igtp(item);
+    if (rxinc5::igpostsim(item) && (kind == StatementKind::Read || kind == StatementKind::Write) &&
         axs::dataStatement(item).file == file)
       return true;
   }
@@ -280,7 +281,11 @@ void bindOriginals(bool startsFromEquations, std::vector<UsedFile>& files) {
   for (int f = 1; f <= rxinc5::numfl; ++f) {
     std::string& name = rxinc5::afn(f).original;
     const bool isNew = rxinc5::fltyp(f) == "new";
-    if (rxinc5::fltyp(f) == "wuv" || (isNew && !options.writes)) continue;
+    if (rxinc5::fltyp(f) == "wuv") continue;
+    if (isNew && (!options.writes || (startsFromEquations && !isUsedByReports(f)))) {
+      name.clear();  // nothing is written to it, so a file of that name stays as it is
+      continue;
+    }
     if (rxinc5::flstat(f) == NamedBy::Model) name = rxinc5::flanam(f);
     const std::string& logicalName = rxinc5::fllnam(f);
     if (name.empty() && ovcm::isBeingMade) {
@@ -289,7 +294,7 @@ void bindOriginals(bool startsFromEquations, std::vector<UsedFile>& files) {
       takeNames(original);
       if (name.empty()) continue;
     }
-    if (name.empty() && startsFromEquations && !isNew && !isReadByReports(f)) continue;
+    if (name.empty() && startsFromEquations && !isNew && !isUsedByReports(f)) continue;
     if (name.empty()) {
       failUnnamed(filled("data file with logical name '{}'", logicalName), "file " + logicalName,
                   "E-One data file not named");

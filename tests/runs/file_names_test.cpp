@@ -83,6 +83,27 @@ TEST_F(FileNames, MayBeThoseOfEarlierResults) {
   EXPECT_EQ(contentOf("run.sl4"), protectedFile);
 }
 
+TEST_F(FileNames, MayBeTakenWhereTheRunWritesNothing) {
+  const std::string data = contentOf("market.har");
+  simulate(MARKET, commands(R"(xfile (new) OUT ;
+file OUT = market.har ;
+xwrite (allsets) to file OUT ;
+NWR = yes ;
+shock need = uniform 10 ;
+steps = 2 ;
+)"));
+  EXPECT_EQ(contentOf("market.har"), data);
+
+  const std::string levels =
+      "exogenous c_WANTED p_CAPACITY $del_Newton ;\nrest endogenous ;\nshock p_CAPACITY = 12 ;\n"
+      "verbal description = A market ;\nsteps = 2 ;\n";
+  simulate(LEVELS, levels + "equations file = old ;\n", "old");
+  EXPECT_THAT(har::Reader("prices.har").reals("PRIC").values, testing::ElementsAre(1, 2));
+  const std::string prices = contentOf("prices.har");
+  simulate(LEVELS, levels + "use equations file old ;\nuse SLC file old ;\n");
+  EXPECT_EQ(contentOf("prices.har"), prices);
+}
+
 TEST_F(FileNames, OfALogFileThatARunNeverCameToCheckLeaveOtherFilesAlone) {
   write("sh.txt", " 1 row_order ;\n5.0\n");
   write("run.cmf", "misspelt = yes ;\n" + commands("shock side = file sh.txt ;\nsteps = 2 ;\n"));
