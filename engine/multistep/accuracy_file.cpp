@@ -38,18 +38,30 @@ std::string accuracyField(float value) {
 AccuracyFile::AccuracyFile(const std::filesystem::path& name, const extrapolation::Calculations& calculations)
     : calculations_(calculations.count), method_(calculations.method) {
   if (!file_.open(name, TextFile::Mode::Create, width)) fail("E-Could not open XAC file");
-  std::string steps = "   ";
-  for (int k = 0; k < calculations_; ++k) {
-    if (k > 0) steps += ",  ";
-    steps += std::to_string(calculations.steps[static_cast<std::size_t>(k)]) + "-step";
-  }
+  tellContent(calculations);
   for (const std::string& line :
-       {std::string(), std::string("  Results shown in the extrapolation"),
-        std::string("  part of this file are"), steps + "  and extrapolated results.", std::string(),
-        " This Extrapolation Accuracy file is " + name.string(), std::string()}) {
+       {std::string(), " This Extrapolation Accuracy file is " + name.string(), std::string()}) {
     file_.writeLine(line);
   }
   wrcref(TextOutput(file_));
+}
+
+void AccuracyFile::tellContent(const extrapolation::Calculations& calculations) {
+  if (calculations_ > 1) {
+    std::string steps = "   ";
+    for (int k = 0; k < calculations_; ++k) {
+      if (k > 0) steps += ",  ";
+      steps += std::to_string(calculations.steps[static_cast<std::size_t>(k)]) + "-step";
+    }
+    for (const char* line : {"", "  Results shown in the extrapolation", "  part of this file are"})
+      file_.writeLine(line);
+    file_.writeLine(steps + "  and extrapolated results.");
+  }
+  if (!debugs<1>()) return;
+  file_.writeLine("");
+  file_.writeLine(calculations_ > 1 ? "  (Partial results from each step are also shown here.)"
+                                    : filled("  (Partial results from each of the {} steps are shown here.)",
+                                             calculations.steps.front()));
 }
 
 void AccuracyFile::explainCodes() {

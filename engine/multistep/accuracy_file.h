@@ -28,6 +28,7 @@ class AccuracyFile {
   void close() { file_.close(); }
 
  private:
+  void tellContent(const extrapolation::Calculations& calculations);
   void explainCodes();
 
   TextFile file_;
