@@ -11,6 +11,7 @@
 #include "multistep/accuracy.h"
 #include "registry/letter_column.h"
 #include "registry/model_description.h"
+#include "registry/rxcomp.h"
 #include "registry/rxinc1.h"
 #include "registry/rxinc5.h"
 #include "results/solution_content.h"
@@ -215,7 +216,7 @@ void reportContent(const SimulationResults& results) {
   report("Cumulative solutions", "yes");
   report("Individual solutions", "no");
   report("Subtotal solutions", yesOrNo(!results.parts.empty()));
-  report("Levels solutions", yesOrNo(results.levels != nullptr));
+  report("Levels solutions", yesOrNo(results.levels && !results.levels->before.empty()));
   report("Levels STLV", "yes");
   const std::vector<int>& steps = results.method.steps;
   report("Number multistep solutions", std::to_string(steps.size()));
@@ -224,6 +225,7 @@ void reportContent(const SimulationResults& results) {
   report("Number subintervals", std::to_string(kgpf1.subintervals));
   report("Solution method", std::string(nameOf(results.method.method).onFiles));
   report("Automatic accuracy", yesOrNo(setup::options.automatic.on));
+  report("Number complementarities", std::to_string(rxcomp::numcp));
 }
 
 }  // namespace

@@ -171,7 +171,8 @@ TEST_F(DialogueTest, AReportFileTellsOtherProgramsOfTheRun) {
         std::string("Lfile 2 =     HA   input   DATA"), std::string("File 2 = market.har"),
         std::string("Lfile 3 =     HA   updated DATA"), "File 3 = " + folder + "after.har",
         std::string("Number of IOU files = 3"), std::string("Number multistep solutions = 2"),
-        std::string("Solution steps 2 = 4"), "Solution file = " + folder + "wanted.sl4",
+        std::string("Solution steps 2 = 4"), std::string("Levels solutions = no"),
+        std::string("Number complementarities = 0"), "Solution file = " + folder + "wanted.sl4",
         std::string("Status = ok")}) {
     EXPECT_THAT(report, HasSubstr(line + '\n'));
   }
