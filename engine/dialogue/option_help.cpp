@@ -149,8 +149,8 @@ They have an options screen of their own. A carriage-return there
 leads back to the main menu.)"},
     {"M28", "m28", "Use MA28 routines (rather than MA48)",
      R"(By default, Runvex and Kelmar-generated programs use the newer
-MA48 routines to solve the linear equations, and older ones used MA28.
-This program has the same routines under both names.)"},
+MA48 routines to solve the linear equations. Choose M28 to use the
+older MA28 routines. They take longer.)"},
     {"SUI", "sui", "Save updated formula(initial) data",
      R"(By default, Runvex and Kelmar-generated programs do not save
 the updated values of coefficients whose initial values come from a
