@@ -392,7 +392,7 @@ void bindIntermediate(std::vector<UsedFile>& files) {
     stem = nameIn(*statement, updated);
   }
   const std::optional<std::string> extra = takeWord("intermediate extra data =");
-  if (options.sup == Kept::None) return;
+  if (options.sup == Kept::None) return giveBack("intermediate");
   const auto calculations = options.steps.size();
   const auto name = [&](const std::string& stem, const UsedFile& file, std::array<std::string, 3>& names) {
     for (std::size_t k = options.sup == Kept::All ? 1 : calculations; k <= calculations; ++k) {

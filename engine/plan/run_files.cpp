@@ -190,7 +190,7 @@ void nameRunFiles() {
     root = nameOf("Solution file", "solution file =", ".sl4");
     runFiles.solution = root + ".sl4";
     nameCoefficientFiles(root);
-    if (cmpsoc("extrapolation accuracy file =", "yn") == 'y' && (options.steps.size() > 1 || debugs<1>())) {
+    if ((options.steps.size() > 1 || debugs<1>()) && cmpsoc("extrapolation accuracy file =", "yn") == 'y') {
       runFiles.accuracy = root + ".xac";
     }
     if (options.automatic.on) runFiles.progress = root + ".aal";

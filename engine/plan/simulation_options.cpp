@@ -316,8 +316,10 @@ void kgondf() {
     }
     readOptions(updatedRangeTest);
     readMethod();
-    if (options.steps.size() == 1)
+    if (options.steps.size() == 1) {
       options.ssl = options.sup = Kept::None;  // they would repeat the whole result
+      for (const std::string_view phrase : {"SSL", "SUP", "RQF"}) giveBack(phrase);
+    }
     kgcaa();
     if (debugs<173>() && options.steps.size() > 1) options.sup = Kept::All;  // also with several subintervals
     checkSubtotals();
@@ -325,6 +327,7 @@ void kgondf() {
       checkComplementarityOptions();
     } else {
       giveBack("complementarity");
+      giveBack("auto_shocks");
     }
   }
   readOptions(initialRangeTest);

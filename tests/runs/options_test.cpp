@@ -66,6 +66,8 @@ TEST_F(PassOptions, PassesTellAndKeepWhatTheUserWants) {
                         {"KZ2 = yes ;", "matrix is 14.", 2},
                         {"DWS = yes ;", "VALUE(GOODS)", 3},
                         {"NUD = yes ;", "makes no difference in this run", 1},
+                        {"SUP = all ;\nintermediate file DATA = q ;", "makes no difference in this run", 2},
+                        {"extrapolation accuracy file = yes ;", "makes no difference in this run", 1},
                         {"complementarity redo_steps = no ;", "makes no difference in this run", 1}}) {
     const Ending ending = run(MARKET, "run", commands(shocks + "steps = 2 ;\n" + c.option));
     EXPECT_EQ(ending.status, 0);
