@@ -382,6 +382,21 @@ TEST_F(HeaderArrayFile, TellsWhatIsWrong) {
   }
 }
 
+// Long names are remarks, which may be cut; other names may not.
+TEST_F(HeaderArrayFile, CutsLongNamesOnly) {
+  const std::string longName(80, 'x');
+  for (const Version2 version : {Version2::Never, Version2::IfNeeded}) {
+    ovbas1::writehav2char = version;
+    const bool cut = version == Version2::Never;
+    har::Writer writer(path);
+    writer.integers("INTS", longName, {1});
+    EXPECT_EQ(failureOf([&] { writer.integers("INTEGERS", "", {1}); }),
+              cut ? "E-Cannot write version 2 header here" : "");
+    writer.close();
+    EXPECT_EQ(har::Reader(path).find("INTS")->longName.size(), cut ? 70U : 80U);
+  }
+}
+
 // A sparse array takes no room until somebody reads it.
 TEST_F(HeaderArrayFile, JudgesOnlyWhatIsAskedFor) {
   har::Writer writer(path);

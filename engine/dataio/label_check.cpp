@@ -26,7 +26,10 @@ struct Expected {
   int element = 0;  ///< 0 when it runs over the set
 };
 
-constexpr std::size_t nameLength = 12;  ///< the model's names; those on files may go on
+/// The model's names have 12 characters; those on files may go on.
+std::string_view asInModel(std::string_view onFile) {
+  return onFile.substr(0, 12);
+}
 
 /// Says a text of several lines.
 void tell(std::string_view text) {
@@ -49,7 +52,7 @@ class LabelCheck {
     for (std::size_t i = 0; i < found.arguments.size(); ++i) {
       const har::Argument& argument = found.arguments[i];
       const bool isElement = argument.kind == har::Argument::Kind::Element;
-      if (!kgchel.exact && !isElement && rxinc5::setNumber(argument.set) == 0) {
+      if (!kgchel.exact && !isElement && rxinc5::setNumber(asInModel(argument.set)) == 0) {
         note(kgchel.sets, "Set",
              filled("\n %% Unexpected set \"{}\" on the file.\n"
                     "   Unexpected since this set is not in the KMD file.",
@@ -88,7 +91,7 @@ class LabelCheck {
 
   void compareArgument(std::size_t number, const har::Argument& found, const Expected& expected) {
     const std::string& set = rxinc5::stnm(expected.set);
-    if (!sameName(found.set, set)) {
+    if (!sameName(asInModel(found.set), set)) {
       note(kgchel.sets, "Set",
            filled("\n%% Set at argument {} on file is '{}' but expected '{}'.", number, found.set, set));
     }
@@ -98,7 +101,7 @@ class LabelCheck {
     const std::string onFile = foundElement && !found.elements.empty() ? found.elements.front() : "";
     const Severity either = std::max(kgchel.elements, kgchel.sets);
     if (foundElement && expected.element > 0) {
-      if (sameName(found.set, set) && !onFile.empty() && !sameName(onFile.substr(0, nameLength), element)) {
+      if (sameName(asInModel(found.set), set) && !onFile.empty() && !sameName(asInModel(onFile), element)) {
         note(kgchel.elements, "Element",
              filled("\n%% Element at argument {} on file is '{}' but\n  expected '{}'.", number, onFile,
                     element));
@@ -116,12 +119,12 @@ class LabelCheck {
 
   void compareElements(std::size_t number, const har::Argument& found, const Expected& expected) {
     if (found.kind != har::Argument::Kind::Known || !rxinc5::hasNames(expected.set)) return;
-    if (!sameName(found.set, rxinc5::stnm(expected.set))) return;
+    if (!sameName(asInModel(found.set), rxinc5::stnm(expected.set))) return;
     const int size = std::min(rxinc5::ssz(expected.set), static_cast<int>(found.elements.size()));
     for (int j = 1; j <= size; ++j) {
       const std::string& onFile = found.elements[static_cast<std::size_t>(j - 1)];
       const std::string element = rxinc5::elementName(expected.set, j);
-      if (sameName(onFile.substr(0, nameLength), element)) continue;
+      if (sameName(asInModel(onFile), element)) continue;
       note(kgchel.elements, "Element",
            filled("\n%% Element number {} in set at argument {} on file\n"
                   "  is '{}' but expected '{}'.\n(Set is '{}'.)",

@@ -86,10 +86,9 @@ Labels::Labels(const Header& header) : coefficientWidth(widthOf(header.coefficie
   }
 }
 
-/// Why an array needs version 2; empty when it doesn't.
+/// Why an array needs version 2; empty when it doesn't. A long name is only a remark, which may be cut.
 std::string_view needOfVersion2(const Header& header, const Labels& labels) {
   if (widthOf(header.name) > 4) return "header is too long";
-  if (widthOf(header.longName) > shortLongName) return "long name is too long";
   if (labels.setWidth > shortName) return "one set name is too long";
   if (labels.elementWidth > shortName) return "one set element name is too long";
   return {};
@@ -172,8 +171,9 @@ void writeHeader(RecordFile& file, const Header& header, const std::filesystem::
         reason, header.name, name.string());
     fail("E-Cannot write version 2 header here");
   }
-  const bool version2 =
-      !needOfVersion2(header, labels).empty() || ovbas1::writehav2char == ovbas1::Version2::Always;
+  const bool isLonger = !needOfVersion2(header, labels).empty() || widthOf(header.longName) > shortLongName;
+  const bool version2 = ovbas1::writehav2char == ovbas1::Version2::Always ||
+                        (ovbas1::writehav2char == ovbas1::Version2::IfNeeded && isLonger);
   if (widthOf(header.name) > longestName) fail("E-Header too long");
   if (widthOf(header.longName) > longestLongName) fail("E-LongName too long");
   if (std::max({labels.setWidth, labels.elementWidth, labels.coefficientWidth}) > longestName)
