@@ -94,7 +94,8 @@ TextFile& textFile(int file, int array) {
     open.text.rewind();
     open.arraysRead = 0;
   }
-  while (++open.arraysRead < array) readTextArray(open.text);
+  for (; open.arraysRead + 1 < array; ++open.arraysRead) readTextArray(open.text);
+  open.arraysRead = array;
   return open.text;
 }
 

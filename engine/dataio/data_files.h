@@ -49,7 +49,7 @@ void finishNewFiles();
 
 // The files behind the logical ones. They are opened when they are first asked for.
 har::Reader& headerArrayFile(int file);
-/// A text file is asked for its array of this number, which is read next.
-TextFile& textFile(int file, int array = 1);
+/// A text file is asked for its array of this number, which is read next; 0 only opens it.
+TextFile& textFile(int file, int array);
 har::Writer& newHeaderArrayFile(int file);
 TextFile& newTextFile(int file);

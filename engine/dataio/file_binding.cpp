@@ -426,7 +426,7 @@ void openOriginal(int file) {
   if (rxinc5::flfm(file) == FileForm::HeaderArray) {
     headerArrayFile(file);
   } else {
-    textFile(file);
+    textFile(file, 0);
   }
 }
 

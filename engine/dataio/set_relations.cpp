@@ -160,8 +160,11 @@ Texts namesFromText(const NamesRead& s) {
 Texts namesFromHeaderArray(const NamesRead& s) {
   har::Reader& file = headerArrayFile(s.file);
   const har::Header* const header = file.find(s.header);
-  if (header == nullptr || header->type == har::Type::Texts || header->type == har::Type::Bare)
-    return file.texts(s.header);
+  if (header == nullptr || header->type == har::Type::Texts || header->type == har::Type::Bare) {
+    Texts texts = file.texts(s.header);
+    rxinc1::rdlnm(s.read) = header->longName;
+    return texts;
+  }
   const std::string found = filled("E-Expected character data, found {} data",
                                    header->type == har::Type::Integers ? "integer" : "real");
   say("\n {}\n  at header '{}'.", std::string_view(found).substr(2), s.header);

@@ -150,14 +150,14 @@ class HeadingParser {
       say("\n  End of file reached unexpectedly while reading data from a text file.");
       refuseLine();
     }
+    line_ = withoutComment(text);
     const auto controls = std::ranges::count_if(
-        text, [](char c) { return std::iscntrl(static_cast<unsigned char>(c)) && c != '\r'; });
+        line_, [](char c) { return std::iscntrl(static_cast<unsigned char>(c)) && c != '\r'; });
     if (controls > 0) {
       say("\n ?? The \"how much data\" line contains {} control characters.", controls);
       warn("W-Is this really a text file?",
            "\n %%WARNING. Is this really a text file (or perhaps a binary file)?\n");
     }
-    line_ = withoutComment(text);
     at_ = 0;
     if (withoutTrailingBlanks(line_).size() <= longestLine) return true;
     say("\n %% Unable to read the file since the \n line below from the file has more than 500 characters.");

@@ -25,7 +25,7 @@ class DataForms : public RunTest {
     data.integers("MNUM", "", {1, 1, 2});
     data.texts("OLD", "", {"kept"}, 12);
     data.close();
-    write("mapping.txt", "3 strings length 12 ;\nfood\nFOOD\nother\n");
+    write("mapping.txt", "1 ;\n7\n3 strings length 12 ;\nfood\nFOOD\nother\n");
     write("typed.txt", "food\nfood\nother\n5\n");
     write("run.cmf",
           "file DATA = data.har ;\nfile TXT = mapping.txt ;\nupdated file DATA = after.har ;\n"
