@@ -87,6 +87,14 @@ std::vector<T> numbers(const LineSource& source, std::int64_t count, bool spread
   }
 }
 
+/// Which matrix of a larger array the user types next: (%1, %2, 1) is the first.
+void askForMatrix(const std::vector<int>& sizes, std::int64_t number) {
+  std::string place = "(%1, %2";
+  for (std::size_t k = 2; k < sizes.size(); number /= sizes[k++])
+    place += ", " + std::to_string(number % sizes[k] + 1);
+  say("\n Please input the {}) entries.", place);
+}
+
 /// Reads all values; they come by rows or columns of the matrices that the first two sizes make.
 template <class T>
 std::vector<T> valuesFrom(const LineSource& source, const std::vector<int>& sizes, std::string_view order) {
@@ -104,6 +112,7 @@ std::vector<T> valuesFrom(const LineSource& source, const std::vector<int>& size
   std::vector<T> values;
   allocation::resize(values, total);
   for (std::int64_t matrix = 0; matrix < total; matrix += rows * columns) {
+    if (source.isTerminal && sizes.size() > 2) askForMatrix(sizes, matrix / (rows * columns));
     for (std::int64_t i = 0; i < lists; ++i) {
       if (source.isTerminal) {
         say("\n Please input the {} entries in {} {} of this matrix.", length, byColumn ? "column" : "row",

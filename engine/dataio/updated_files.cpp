@@ -6,6 +6,7 @@
 
 #include "dataio/array_output.h"
 #include "dataio/data_files.h"
+#include "dataio/data_statements.h"
 #include "dataio/transfers.h"
 #include "registry/rxinc1.h"
 #include "registry/rxinc5.h"
@@ -93,6 +94,17 @@ class UpdatedArrays {
   std::vector<std::string> headers_;
 };
 
+/// Copies an array of a text file as it stands there.
+void copyText(int file, int array, TextFile& out) {
+  TextFile& original = textFile(file, array);
+  readTextArray(original);
+  const auto end = original.line();
+  textFile(file, array);
+  for (std::string line; original.line() < end && original.readLine(line);) {
+    if (!line.empty()) out.writeLine(line);
+  }
+}
+
 void writeText(const std::string& name, int source, const SimulationMethod& simulation) {
   TextFile file;
   if (!file.open(name, TextFile::Mode::Create)) fail("E-New text file not opened");
@@ -104,12 +116,22 @@ void writeText(const std::string& name, int source, const SimulationMethod& simu
     if (s.file == source) writes.push_back(&s);
   }
   std::ranges::stable_sort(writes, {}, &DataStatement::read);
+  int next = 1;  // read
+  const bool hasOriginal = source > 0 && !rxinc5::afn(source).original.empty();
+  const auto keepBefore = [&](int read) {  // what only the reports read keeps its place too
+    for (; next < read; ++next) {
+      if (hasOriginal && rxinc1::rdfln(next) == source) copyText(source, placeOnFile(next), file);
+    }
+    next = std::max(next, read + 1);
+  };
   for (const DataStatement* s : writes) {
+    keepBefore(s->read);
     ArrayToWrite array = arrayOf(*s);
     const char order = s->read > 0 ? rxinc1::rdtxor(s->read) : 'r';
     array.style.order = order == 'c' ? "col" : order == 's' ? "sso" : "row";
     writeArray(out, array);
   }
+  keepBefore(rxinc1::numrd + 1);
   file.close();
 }
 

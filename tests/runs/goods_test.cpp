@@ -25,10 +25,11 @@ class DataForms : public RunTest {
     data.integers("MNUM", "", {1, 1, 2});
     data.texts("OLD", "", {"kept"}, 12);
     data.close();
-    write("mapping.txt", "1 ;\n7\n3 strings length 12 ;\nfood\nFOOD\nother\n");
+    write("mapping.txt", "1 ;\n7\n1 ; ! kg\n9\n3 strings length 12 ;\nfood\nFOOD\nother\n");
     write("typed.txt", "food\nfood\nother\n5\n");
     write("run.cmf",
           "file DATA = data.har ;\nfile TXT = mapping.txt ;\nupdated file DATA = after.har ;\n"
+          "updated file TXT = mapping-after.txt ;\n"
           "updated file UPD = prices.har ;\nupdated terminal data = typed-after.txt ;\nexogenous q ;\n"
           "rest endogenous ;\nshock q = 10 ;\nmethod = johansen ;\nverbal description = Goods ;\n" +
               statements);
@@ -57,6 +58,8 @@ xwrite MAPNUMB to file OUT header "NUMB" ;)");
   EXPECT_THAT(after.texts("OLD"), ElementsAre("kept"));
   EXPECT_THAT(prices.reals("PRIC").values, ElementsAre(1.1F, 1.1F, 1.1F));
   EXPECT_THAT(contentOf("typed-after.txt"), HasSubstr("5.5000000"));
+  EXPECT_THAT(contentOf("mapping-after.txt"),
+              HasSubstr("1 real ;\n   7.6999998\n\n1 ; ! kg\n9\n 3 strings length 12 longname\n"));
 }
 
 TEST_F(DataForms, TheTerminalTellsWhatToType) {
