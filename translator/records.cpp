@@ -117,11 +117,11 @@ void addStatement(const language::Model& model, const Statement& statement, std:
       stage.push_back({statement.item, language::subsetRecord(model, model.subsets.at(place))});
       break;
     case Kind::Read:
+    case Kind::MappingRead:
     case Kind::Write:
     case Kind::Display:
       stage.push_back({itemOf(model, statement), ownDataRecord(model, statement)});
       break;
-    case Kind::MappingRead:
     case Kind::MappingCheck:
     case Kind::Transfer:
     case Kind::ZeroDivide:

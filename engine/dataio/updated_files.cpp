@@ -44,7 +44,12 @@ class UpdatedArrays {
     if (hasOriginal) transferToUpdated(file, out_);
     for (int s = 1; s <= rxinc5::numst; ++s) {
       const std::string& header = rxinc5::stelhd(s);
-      if (rxinc5::stelfn(s) == file && isNew(header)) kgwse(out_, s, header, setLongName(s));
+      if (rxinc5::stelfn(s) != file || !isNew(header)) continue;
+      if (hasOriginal && rxinc5::stpostsim(s)) {  // the reports fix their sets later
+        out_.copy(headerArrayFile(file), header);
+      } else {
+        kgwse(out_, s, header, setLongName(s));
+      }
     }
     for (int s = 1; s <= rxinc5::numss; ++s) {
       const std::string& header = rxinc5::ssenhd(s);

@@ -24,6 +24,8 @@ class DataForms : public RunTest {
     data.texts("MAP", "", mapping, 12);
     data.integers("MNUM", "", {1, 1, 2});
     data.texts("OLD", "", {"kept"}, 12);
+    data.texts("GRUP", "", {"one", "two"}, 12);
+    data.texts("MLAT", "", {"cloth", "bread"}, 12);
     data.close();
     write("mapping.txt", "1 ;\n7\n1 ; ! kg\n9\n3 strings length 12 ;\nfood\nFOOD\nother\n");
     write("typed.txt", "food\nfood\nother\n5\n");
@@ -56,6 +58,8 @@ xwrite MAPNUMB to file OUT header "NUMB" ;)");
   EXPECT_THAT(after.reals("Z").values, ElementsAre(22));
   EXPECT_THAT(after.reals("NONE").values, ElementsAre(11, 22, 33));
   EXPECT_THAT(after.texts("OLD"), ElementsAre("kept"));
+  EXPECT_THAT(after.texts("GRUP"), ElementsAre("one", "two"));
+  EXPECT_THAT(after.texts("MLAT"), ElementsAre("cloth", "bread"));
   EXPECT_THAT(prices.reals("PRIC").values, ElementsAre(1.1F, 1.1F, 1.1F));
   EXPECT_THAT(contentOf("typed-after.txt"), HasSubstr("5.5000000"));
   EXPECT_THAT(contentOf("mapping-after.txt"),
