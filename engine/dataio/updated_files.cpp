@@ -31,8 +31,8 @@ ArrayToWrite arrayOf(const DataStatement& s) {
   return array;
 }
 
-/// Writes a Header Array file. Several reads may take the same header; it is written once unless updates may
-/// have made its values differ.
+/// Writes a Header Array file. Several reads may take the same header; it is written once, as updates have
+/// left it, unless they may have made its values differ.
 class UpdatedArrays {
  public:
   UpdatedArrays(const std::string& name, const SimulationMethod& simulation) : out_(name) {
@@ -68,8 +68,13 @@ class UpdatedArrays {
   }
 
   void data(int source) {
-    for (const DataStatement& s : axs::updateWrites()) {
-      if (s.file == source && (isNew(s.header) || s.updated)) writeArray(out_, arrayOf(s));
+    const auto& writes = axs::updateWrites();
+    for (const DataStatement& s : writes) {
+      if (s.file != source) continue;
+      const bool givesWay = !s.updated && std::ranges::any_of(writes, [&](const DataStatement& other) {
+        return other.updated && other.file == source && sameName(other.header, s.header);
+      });
+      if (!givesWay && (isNew(s.header) || s.updated)) writeArray(out_, arrayOf(s));
     }
   }
 
