@@ -183,20 +183,22 @@ class ArrayWriter {
       std::string names = label.empty() ? "!   " : "!%" + std::string(label) + "=", line = real ? "" : "   ";
       for (std::size_t k = 0; k < here; ++k) {
         const std::string name = element(argument, static_cast<int>(at + k) + 1);
-        names +=
-            real ? ovptcs(Alignment::Centre, name, 12) + "    " : ovptcs(Alignment::Right, name, 11) + " ";
+        // Above the values, and the last one ends with the line.
+        constexpr std::size_t starts[] = {5, 20, 36, 52, 67};
+        names = real ? padded(names, starts[k]) + ovptcs(Alignment::Centre, name, 12)
+                     : names + ovptcs(Alignment::Right, name, 11) + " ";
         line += (real && k == 0 ? "" : " ") + asText(values_[start + (at + k) * stride]);
       }
-      if (labelled) out_.line(indented(names));
+      if (labelled) out_.record(indented(names));
       if (at == 0 && !comment.empty() && textLayout.elementNames)
         line = padded(line, real ? 16 * here : 12 * here + 4) + " !%" + std::string(comment);
-      out_.line(indented(std::string_view(line).substr(0, lineLength)));
+      out_.record(indented(std::string_view(line).substr(0, lineLength)));
     }
   }
 
   /// Lines of a file begin with a blank, as those of the terminal do.
   std::string indented(std::string_view line) const {
-    return (out_.isTerminal() ? "" : " ") + std::string(line);
+    return (out_.isTerminal() ? "" : " ") + std::string(withoutTrailingBlanks(line));
   }
 
   void writeRecords(std::size_t start) {
