@@ -126,21 +126,24 @@ bool gainsFromStrips(const Expression& e, int index) {
     return isAggregate(one) ||
            std::ranges::any_of(one.operands, [&](const Expression& part) { return self(self, part); });
   };
-  const auto fits = [&](const auto& self, const Expression& one) -> bool {
+  const auto fits = [&](const auto& self, const Expression& one, bool isInSum) -> bool {
     for (std::size_t k = 0; k < one.arguments.size(); ++k) {
       if (one.arguments[k].kind != Argument::Kind::Index || one.arguments[k].index != index) continue;
       if (k > 0) return false;
       runsAlong = true;
     }
-    if (isAggregate(one) && (uses(one, index) || watchedOperations(one) > 0)) {
+    // A sum stays in the strips with all that is summed in it.
+    const bool stays = isAggregate(one) && (isInSum || uses(one, index) || watchedOperations(one) > 0);
+    if (stays) {
       hasSum = true;
       const bool hasCondition = one.operands.size() > 1;
       if (one.kind != Kind::Sum || (hasCondition && isAggregateWithin(isAggregateWithin, one.operands[0])))
         return false;
     }
-    return std::ranges::all_of(one.operands, [&](const Expression& part) { return self(self, part); });
+    return std::ranges::all_of(one.operands,
+                               [&](const Expression& part) { return self(self, part, isInSum || stays); });
   };
-  return fits(fits, e) && hasSum && runsAlong;
+  return fits(fits, e, false) && hasSum && runsAlong;
 }
 
 bool failsForAll(const Expression& e, int index) {

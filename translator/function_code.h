@@ -80,7 +80,11 @@ class FunctionCode {
     std::size_t depth = 0;
   };
 
-  bool isInStrips() const { return strips_.depth > 0 && scopes_.size() > strips_.depth; }
+  /// A sum that doesn't depend on their index is worked out before them.
+  bool isInStrips() const {
+    return strips_.depth > 0 && scopes_.size() > strips_.depth &&
+           scopes_[strips_.depth].index == strips_.index;
+  }
   void plainLine(std::string text);
   std::string unique(std::string name);
   std::string size(int set);
