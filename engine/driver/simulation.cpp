@@ -143,7 +143,7 @@ SolutionParts Simulation::extrapolate() {
 /// length.
 std::optional<FinishedCalculation> Simulation::solveCalculation() {
   kgpf1.steps = options.steps[static_cast<std::size_t>(kgpf1.calculation - 1)];
-  const StageTimer timer(options.solving.reportTimes, filled("all this {}-step calculation", kgpf1.steps),
+  const StageTimer timer(options.solving.reportTimes, filled("all of this {}-step calculation", kgpf1.steps),
                          filled("all this {}-step calculation", kgpf1.steps));
   Calculation calculation(variables_, options.method, kgpf1.steps);
   kgpf1.passes = calculation.passes();
