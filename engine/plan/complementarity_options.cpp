@@ -138,6 +138,20 @@ void kgcpbt() {
   }
 }
 
+/// The accurate run can only be left out where one ordinary solution remains.
+void checkAccurateRun() {
+  if (asked.accurateRun) return;
+  const bool isPlain = options.steps.size() == 1 && options.method == Method::Euler &&
+                       options.subintervals == 1 && !options.automatic.on;
+  if (isPlain) return;
+  say("\n \"complementarity do_acc_run = no ;\" is only allowed\n"
+      "  if are doing single multi-step Euler solve over one\n"
+      "  subinterval without automatic accuracy. Since this\n"
+      "  not the case here, will not continue.");
+  ovmanref::manreftt("ovd3.16.5.6");
+  fail("E-Problem setting up not to do accurate run");
+}
+
 }  // namespace
 
 void readComplementarityOptions() {
@@ -146,6 +160,7 @@ void readComplementarityOptions() {
 
 void checkComplementarityOptions() {
   kgcpbt();
+  checkAccurateRun();
   if (!asked.approximateRun) return;
   if (isGiven("use equations file")) {
     say("\n %% Cannot use existing Equations and BCV file\n   when model contains complementarities.");
@@ -161,13 +176,4 @@ void checkComplementarityOptions() {
         "\"levels results = no ;\" statement from CMF file.");
     fail("E-Ignoring levels results not allowed with complementarities");
   }
-  const bool isPlain = options.steps.size() == 1 && options.method == Method::Euler &&
-                       options.subintervals == 1 && !options.automatic.on;
-  if (asked.accurateRun || isPlain) return;
-  say("\n \"complementarity do_acc_run = no ;\" is only allowed\n"
-      "  if are doing single multi-step Euler solve over one\n"
-      "  subinterval without automatic accuracy. Since this\n"
-      "  not the case here, will not continue.");
-  ovmanref::manreftt("ovd3.16.5.6");
-  fail("E-Problem setting up not to do accurate run");
 }

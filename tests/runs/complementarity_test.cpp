@@ -135,6 +135,8 @@ TEST_F(Quota, TellsWhatCannotBe) {
             "E-LHS Structurally Singular"},
            {"complementarity do_approx_run = no ;\n", "E-Need to do approx and accurate runs"},
            {"complementarity do_acc_run = no ;\n", "E-Problem setting up not to do accurate run"},
+           {"complementarity do_approx_run = no ;\ncomplementarity do_acc_run = no ;\n",
+            "E-Problem setting up not to do accurate run"},
            {"complementarity tolerance = 0.1 wine ;\n", "E-Complementarity name not found"},
            {"complementarity tolerance = 0.1 ;\ncomplementarity expression_tolerance = 0.1 ;\n",
             "E-conflict in setting complementarity tolerance"},
