@@ -211,8 +211,9 @@ void askDescription(bool) {
   say(" ");
   std::string text;
   for (std::string line = ovincs(); !sameName(line, "**end"); line = ovincs()) {
-    while (line.ends_with(';')) line.pop_back();  // it would end the description
-    if (!line.empty()) text += '\n' + line.substr(0, 79);
+    line = beginning(line, 79);
+    line.resize(line.find_last_not_of("; ") + 1);  // a ";" there would end the description
+    if (!line.empty()) text += '\n' + line;
   }
   readStatements("verbal description =" + text + ";");
 }

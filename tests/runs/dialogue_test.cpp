@@ -51,7 +51,7 @@ class DialogueTest : public MarketTest {
   static inline const std::string start = "\ny\nmarket\n",
                                   closure = "exogenous need capacity delStock side ;\nrest endogenous ;\n\n",
                                   files = "market.har\nafter.har\n",
-                                  end = "1\nneed\nn\ny\n10\na\nMore is wanted;\n**END\n";
+                                  end = "1\nneed\nn\ny\n10\na\nMore is wanted; ;\n**END\n";
 };
 
 TEST_F(DialogueTest, AnswersMakeACommandFileThatGivesTheSameResults) {
