@@ -24,9 +24,10 @@ namespace {
 
 bool isBatch = false, hasReport = false, logIsFixed = false;
 
+/// Answers that are on a file, or go to one, can't be put right.
 void startBatch(bool batch) {
   isBatch = batch;
-  settings.askAgain = !batch;
+  settings.askAgain = !batch && answerSource() == AnswerSource::User && !areAnswersStored();
 }
 
 std::optional<std::string> askForExisting() {

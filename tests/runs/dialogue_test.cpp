@@ -157,7 +157,7 @@ TEST_F(DialogueTest, StoredAnswersRepeatTheRun) {
   write("half.sti", start + closure);
   EXPECT_EQ(answer(MARKET, "asi\nhalf.sti\nj\n\n" + files + end).status, 0);
   EXPECT_EQ(contentOf("half.sti"), start + rest);
-  write("wrong.sti", start + "exogenous need ;\nwrong ;\n");
+  write("wrong.sti", "-bat\n" + start + "exogenous need ;\nwrong ;\n");
   EXPECT_THAT(answer(MARKET, "", "-sti wrong.sti").told,
               HasSubstr("E-Unexpected input in non-recovery mode"));
 }
