@@ -9,6 +9,7 @@
 #include "dataio/array_output.h"
 #include "dataio/data_files.h"
 #include "dataio/display_file.h"
+#include "registry/rxinc1.h"
 #include "registry/rxinc5.h"
 #include "registry/statement_file.h"
 #include "setup/command_file.h"
@@ -268,10 +269,10 @@ bool isUsedByReports(int file) {
     if (rxinc5::stpostsim(set) && rxinc5::stelfn(set) == file) return true;
   }
   for (int item = 1; item <= rxinc5::numig; ++item) {
-    const StatementKind kind = rxinc5::igtp(item);
-    if (rxinc5::igpostsim(item) && (kind == StatementKind::Read || kind == StatementKind::Write) &&
-        axs::dataStatement(item).file == file)
-      return true;
+    if (!rxinc5::igpostsim(item)) continue;
+    const int number = rxinc5::igtbn(item);
+    if (rxinc5::igtp(item) == StatementKind::Read && rxinc1::rdfln(number) == file) return true;
+    if (rxinc5::igtp(item) == StatementKind::Write && rxinc5::wrfln(number) == file) return true;
   }
   return false;
 }
