@@ -196,7 +196,7 @@ TEST_F(AuxiliaryFiles, HoldTheseStatementRecords) {
   EXPECT_THAT(
       dump(stem.string() + ".axs", "BCBC"),
       ElementsAre(
-          "32:BCBC<1><2><3><4><5><7><8>",                                                     //
+          "36:BCBC<1><2><3><4><5><6><7><8>",                                                  //
           "6:    st", "75:    <1>COM         <2>nff<0>    <0><0><0><0><0>       <0><0><0>n",  //
           "6:    st", "75:    <2>IND         <9>ner<1>IND <0><0><0><0><0>       <0><0><0>n",  //
           "6:    st", "75:    <3>FARM        <1>nff<0>    <0><0><0><0><0>       <0><0><0>n",  //
@@ -204,6 +204,8 @@ TEST_F(AuxiliaryFiles, HoldTheseStatementRecords) {
           "10:    rd<5>",
           "162:    s<1><2><1><2><1><1>hMAKEMAKE<0>r<0>MAKE           <0>yrow,<1>y" +
               ("make matrix" + blanks).substr(0, 80) + "n<0>n",
+          "10:    rd<6>",
+          "158:    s<3><1><1><1><1>hCMAPCMAP<0>i<0>COM2IND        <0>yrow,<2>n" + blanks + "n<0>n",
           "88:    <1><18><18>OBFMOALLI1  S1  C2  I1  O:= XRSUI2  S2  C1  I1  I2  XESUO/  R100XEALOEFM",
           "10:    ds<8>",
           "158:    s<2><1><1><0><0>h        <0>r<0>SALES          <0>yrow,<0>n" + blanks + "n<0>n",  //

@@ -3,7 +3,6 @@
 #include <algorithm>
 
 #include "dataio/data_files.h"
-#include "registry/rxinc1.h"
 #include "registry/rxinc5.h"
 #include "registry/statement_file.h"
 #include "support/failure.h"
@@ -44,8 +43,6 @@ void checkReportData() {
   }
   for (int item = 1; item <= rxinc5::numig; ++item) {
     if (!rxinc5::igpostsim(item) || rxinc5::igtp(item) != StatementKind::Read) continue;
-    const bool isMapping = rxinc1::csmpdm(rxinc1::rdcsn(rxinc5::igtbn(item))) > 0;
-    if (isMapping) continue;  // it may be read by names, which have no record
     const axs::DataStatement& s = axs::dataStatement(item);
     if (s.onlyIfThere) continue;
     const har::Header* const header = findForReports(s.file, s.header);
