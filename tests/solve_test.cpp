@@ -16,6 +16,7 @@
 #include <set>
 
 #include "dataio/history.h"
+#include "observed.h"
 #include "solve/lu/lu.h"
 #include "solve/lu_file.h"
 #include "solve/pass_system.h"
@@ -665,6 +666,15 @@ TEST(Solve, EndsWithAMessageWhenMemoryIsShort) {
   }
   allocation::largestRequest = std::numeric_limits<std::int64_t>::max();
   EXPECT_GT(failures, 8);
+}
+
+/// The system would grant it, and kill the program once it is used.
+TEST(Solve, AsksForNoMoreMemoryThanIsFree) {
+  std::vector<char> all;
+  shownBy([&] {
+    EXPECT_EQ(failureOf([&] { allocation::reserve(all, freeMemory() + (1 << 30)); }),
+              "E-Insufficient memory");
+  });
 }
 
 TEST(Solve, DebugSwitchesShowHowItGoes) {

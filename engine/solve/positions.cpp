@@ -57,7 +57,7 @@ lu::Matrix unite(const lu::Matrix& pattern, const lu::Matrix& matrix, const std:
   const std::int64_t entries = static_cast<std::int64_t>(pattern.row.size()) + fresh;
   if (entries > std::numeric_limits<int>::max()) allocation::refuse(entries);
   united.start.assign(1, 0);
-  allocation::request<int>(entries, [&] { united.row.reserve(static_cast<std::size_t>(entries)); });
+  allocation::reserve(united.row, entries);
   allocation::assign(united.value, entries, 0.0F);
   for (int j = 0; j < matrix.size; ++j) {
     const int begin = static_cast<int>(united.row.size());

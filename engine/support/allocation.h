@@ -6,11 +6,10 @@
 #include <limits>
 #include <new>
 #include <stdexcept>
-#include <type_traits>
-#include <utility>
 
 #include "support/failure.h"
 #include "support/messages.h"
+#include "support/system.h"
 
 namespace allocation {
 
@@ -22,13 +21,20 @@ inline std::int64_t largestRequest = std::numeric_limits<std::int64_t>::max();  
   fail("E-Insufficient memory");
 }
 
+/// Ends the run when there is no room for this many more bytes. The system grants memory that it doesn't have
+/// and ends whoever uses it, so it is asked before large requests.
+inline void checkRoom(std::int64_t bytes) {
+  constexpr std::int64_t large = 64 << 20;
+  if (bytes > largestRequest || (bytes >= large && bytes > freeMemory())) refuse(bytes);
+}
+
 /// Runs an action that makes a container hold this many elements, and ends the run when there is no room for
 /// them.
-template <class Element, class Action>
-void request(std::int64_t count, Action action) {
-  constexpr std::int64_t size = sizeof(Element);
-  const std::int64_t most = std::numeric_limits<std::int64_t>::max() / size;
-  if (count < 0 || count > most || count * size > largestRequest) refuse(count > most ? -1 : count * size);
+template <class Container, class Action>
+void grow(const Container& container, std::int64_t count, Action action) {
+  constexpr std::int64_t size = sizeof(*container.begin());
+  if (count < 0 || count > std::numeric_limits<std::int64_t>::max() / size) refuse(-1);
+  if (count > static_cast<std::int64_t>(container.capacity())) checkRoom(count * size);
   try {
     action();
   } catch (const std::bad_alloc&) {
@@ -38,19 +44,22 @@ void request(std::int64_t count, Action action) {
   }
 }
 
+/// Makes room for this many elements.
 template <class Container>
-using ElementOf = std::remove_cvref_t<decltype(*std::declval<Container&>().begin())>;
+void reserve(Container& container, std::int64_t count) {
+  grow(container, count, [&] { container.reserve(static_cast<std::size_t>(count)); });
+}
 
 /// Gives a container this many elements; those it has keep their values.
 template <class Container>
 void resize(Container& container, std::int64_t count) {
-  request<ElementOf<Container>>(count, [&] { container.resize(static_cast<std::size_t>(count)); });
+  grow(container, count, [&] { container.resize(static_cast<std::size_t>(count)); });
 }
 
 /// Gives a container this many elements, all of one value.
 template <class Container>
-void assign(Container& container, std::int64_t count, const ElementOf<Container>& value) {
-  request<ElementOf<Container>>(count, [&] { container.assign(static_cast<std::size_t>(count), value); });
+void assign(Container& container, std::int64_t count, const typename Container::value_type& value) {
+  grow(container, count, [&] { container.assign(static_cast<std::size_t>(count), value); });
 }
 
 }  // namespace allocation

@@ -14,6 +14,9 @@
 #include <cstdio>
 #include <cstdlib>
 #include <cstring>
+#include <fstream>
+#include <limits>
+#include <string>
 #include <utility>
 
 #include "support/failure.h"
@@ -43,6 +46,15 @@ void takeSignals() {
 
 std::filesystem::path programPath() {
   return std::filesystem::read_symlink("/proc/self/exe");
+}
+
+std::int64_t freeMemory() {
+  std::ifstream file("/proc/meminfo");  // lines such as "MemAvailable:   20345678 kB"
+  std::int64_t total = 0, kilobytes = 0;
+  for (std::string name, unit; file >> name >> kilobytes && std::getline(file, unit);) {
+    if (name == "MemAvailable:" || name == "SwapFree:") total += kilobytes * 1024;
+  }
+  return total > 0 ? total : std::numeric_limits<std::int64_t>::max();
 }
 
 const std::filesystem::path& getovdir() {

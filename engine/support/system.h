@@ -4,6 +4,7 @@
 
 #include <sys/types.h>
 
+#include <cstdint>
 #include <cstdio>
 #include <filesystem>
 #include <functional>
@@ -21,6 +22,9 @@ void openStandardStreams();
 void takeSignals();
 
 std::filesystem::path programPath();
+
+/// Bytes that the system can still give, its swap space included.
+std::int64_t freeMemory();
 
 /// The suite's directory from the environment variable OVDIR as it was when first asked for; empty when it
 /// isn't set.

@@ -40,8 +40,8 @@ Matrix cutOut(const Matrix& matrix, const Order& order, const std::vector<int>& 
   for (int p = block.first; p < block.end(); ++p) {
     entries += matrix.start[order.column[p] + 1] - matrix.start[order.column[p]];
   }
-  allocation::request<int>(entries, [&] { part.row.reserve(static_cast<std::size_t>(entries)); });
-  allocation::request<float>(entries, [&] { part.value.reserve(static_cast<std::size_t>(entries)); });
+  allocation::reserve(part.row, entries);
+  allocation::reserve(part.value, entries);
   for (int p = block.first; p < block.end(); ++p) {
     const int column = order.column[p];
     for (int k = matrix.start[column]; k < matrix.start[column + 1]; ++k) {

@@ -75,8 +75,7 @@ class Fill {
   static void append(std::vector<int>& list, int value) {
     if (list.size() == list.capacity()) {
       const auto size = static_cast<std::int64_t>(list.size());
-      allocation::request<int>(size + size / 2 + 64,
-                               [&] { list.reserve(list.size() + list.size() / 2 + 64); });
+      allocation::reserve(list, size + size / 2 + 64);
     }
     list.push_back(value);
   }
