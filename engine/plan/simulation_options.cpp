@@ -242,7 +242,8 @@ void readMethod() {
     }
     options.method = Method::Euler;
     options.steps = {1};
-    return;
+    if (options.newton.corrections) readNewtonOptions(false);
+    return checkNewtonOptions();
   }
   const bool isNewton = letter == 'n';
   options.method = Method::Euler;  // which Newton's method corrects

@@ -83,6 +83,7 @@ TEST_F(LevelsTest, NewtonsMethodIsExactAfterAFewCorrections) {
   EXPECT_GT(uncorrected, 5);
   EXPECT_LT(errorOf("method = newton ;\nsteps = 1 ;\n"), 1e-4);
   EXPECT_LT(errorOf("method = euler ;\nNWT = yes ;\nsteps = 2 ;\n"), 1e-4);
+  EXPECT_LT(errorOf("method = johansen ;\nNWT = yes ;\n"), 1e-4);
   const std::string none =
       "method = newton ;\nsteps = 1 ;\nnewton steps-per-euler = 0 ;\nnewton extra-steps-at-end = 0 ;\n";
   EXPECT_DOUBLE_EQ(errorOf(none), uncorrected);
