@@ -152,12 +152,13 @@ void askCorrections() {
   }
 }
 
-void askSteps() {
+/// Asks for the value of a statement until it can be one. RETURN alone means the usual value, or no
+/// statement.
+void askValue(std::string_view question, std::string_view keywords, const std::string& usual) {
   do {
-    say("\n How many steps shall the calculations take?  Type one, two or three numbers.\n"
-        "  (RETURN alone means 2 4 6.)");
-    const std::string steps = ovincs();
-    if (readStatements("steps = " + (steps.empty() ? "2 4 6" : steps) + " ;")) return;
+    messages::write(question, {});
+    const std::string typed = ovincs(), value = typed.empty() ? usual : typed;
+    if (value.empty() || readStatements(filled("{} = {} ;", keywords, value))) return;
   } while (settings.askAgain);
   fail("E-Unexpected input in non-recovery mode");
 }
@@ -175,10 +176,10 @@ void askForAccuracyFile() {
 /// How small a pivot may be. Who says nothing gets what suits most models.
 void askForPivots() {
   if (isAnyGiven({"Harwell parameter", "use lu file"})) return;
-  say("\n  Type in the value of the Harwell parameter for the sparse matrix routines.\n"
-      "  (It must be between zero and one.)");
-  const std::string value = ovincs();
-  if (!value.empty()) readStatements("Harwell parameter = " + value + " ;");
+  askValue(
+      "\n  Type in the value of the Harwell parameter for the sparse matrix routines.\n"
+      "  (It must be between zero and one.)",
+      "Harwell parameter", "");
 }
 
 }  // namespace
@@ -192,7 +193,12 @@ void askSolution(bool) {
     readStatements(std::string("method = ") + (letter == ' ' ? 'g' : letter) + " ;");
   }
   askCorrections();
-  if (!isAnyGiven({"steps", "method = johansen"})) askSteps();
+  if (!isAnyGiven({"steps", "method = johansen"})) {
+    askValue(
+        "\n How many steps shall the calculations take?  Type one, two or three numbers.\n"
+        "  (RETURN alone means 2 4 6.)",
+        "steps", "2 4 6");
+  }
   askForAccuracyFile();
   askForPivots();
 }
