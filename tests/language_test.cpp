@@ -182,6 +182,11 @@ TEST(Language, RefusesWhatItCannotTranslate) {
        "'NEW' is used before it has values"},
       {"Coefficient (all,c,COM) NEW(c); Set UP = COM ranked up by NEW;",
        "'NEW' is used before it has values"},
+      {"Set (postsim) LATE = COM; Set X = LATE;", "This set \"LATE\" is a Postsim one"},
+      {"Set (postsim) LATE = COM; Coefficient N; Formula N = SUM(l,LATE, 1);",
+       "This set \"LATE\" is a Postsim one"},
+      {"Coefficient (postsim) LATE; Formula LATE = 1; Assertion LATE > 0;",
+       "This coefficient \"LATE\" is a Postsim one"},
       {"Coefficient y;", "'y' is declared already"},
       {"Equation E_z (all,c,COM) p(c)*p(c) = 0;", "must end with the one variable that it multiplies"},
       {"Set (intertemporal) T (t[0] - t[2]); Coefficient (all,t,T) K(t); Formula (all,t,T) K(t) = K(t-1);",
@@ -229,6 +234,14 @@ Set ALLCITY = NORTH union SOUTH;)");
 TEST(Language, EveryCoefficientOfAnEquationNeedsValues) {
   EXPECT_THAT(complaintAbout("Coefficient NEW; Equation E_z (all,c,COM) NEW*p(c) = 0;"),
               testing::HasSubstr("'NEW' never gets values"));
+  EXPECT_THAT(
+      complaintAbout("Coefficient (postsim) NEW; Formula NEW = 1; Equation E_z (all,c,COM) NEW*p(c) = 0;"),
+      testing::HasSubstr("'NEW' never gets values before the reports"));
+}
+
+TEST(Language, VariablesRunOverSetsOfTheSimulation) {
+  EXPECT_THAT(complaintAbout("Set (postsim) LATE = COM; Variable (all,l,LATE) z(l);"),
+              testing::HasSubstr("'z' runs over set 'LATE', which only the reports know"));
 }
 
 TEST(Language, EquationsHaveNoVariablesThatAreBacksolved) {

@@ -100,8 +100,10 @@ void completeEquations(Model& model) {
 void requireValues(const Model& model, const ModelReader& reader) {
   std::set<int> missing;
   auto need = [&](int number) {
-    if (reader.hasValues(number) || !missing.insert(number).second) return;
-    say(" %% Coefficient '{}' never gets values.", numbered(model.coefficients, number).name);
+    const CoefficientDeclaration& used = numbered(model.coefficients, number);
+    if ((reader.hasValues(number) && !used.postSimulation) || !missing.insert(number).second) return;
+    say(" %% Coefficient '{}' never gets values{}.", used.name,
+        used.postSimulation ? " before the reports" : "");
   };
   auto see = [&need](const Expression& part) {
     if (part.kind == Expression::Kind::Coefficient) need(part.number);
@@ -118,6 +120,24 @@ void requireValues(const Model& model, const ModelReader& reader) {
   for (const Statement& one : model.backsolves) visit(one.expression, see);
   for (const Statement& one : model.updates) visit(one.expression, see);
   if (!missing.empty()) fail("E-Coefficient without values");
+}
+
+/// Sets of the reports have no elements yet when the simulation makes its arrays.
+void requireSets(const Model& model) {
+  bool isWrong = false;
+  const auto check = [&](const auto& array) {
+    for (const int set : array.sets) {
+      if (!numbered(model.sets, set).postSimulation) continue;
+      say(" %% '{}' runs over set '{}', which only the reports know.", array.name,
+          numbered(model.sets, set).name);
+      isWrong = true;
+    }
+  };
+  for (const CoefficientDeclaration& one : model.coefficients) {
+    if (!one.postSimulation) check(one);
+  }
+  std::ranges::for_each(model.variables, check);
+  if (isWrong) fail("E-Set of the reports in the simulation");
 }
 
 /// What a backsolve works out has no column in the system.
@@ -165,6 +185,7 @@ Model readModel(const std::vector<std::filesystem::path>& files, bool forNewton)
     say(" %% {} statements of the model's description can't be translated.", wrong);
     fail("E-Errors in the model description");
   }
+  requireSets(model);
   requireValues(model, reader);
   requireSystemVariables(model);
   const int checks = reader.checkOtherMappings();

@@ -258,8 +258,10 @@ void ModelReader::read() {
   end();
   if (statement.byElements) statement.kind = Statement::Kind::MappingRead;
   CoefficientDeclaration& coefficient = numbered(model_.coefficients, statement.number);
+  if (statement.postSimulation && !coefficient.postSimulation)
+    throw Complaint{position,
+                    filled(" '{}' is needed before there are sets of the reports.", coefficient.name)};
   statement.initial = coefficient.codomain != 0;
-  statement.postSimulation = coefficient.postSimulation;
   valued_.insert(statement.number);
   noteValues(statement);
   add(std::move(statement));
@@ -335,14 +337,16 @@ void ModelReader::requireValues(int coefficient, std::size_t position) const {
   throw Complaint{position, filled("'{}' is used before it has values.", name)};
 }
 
-/// The mappings that a statement uses and that no statement before it did. All values that it uses must be
-/// there.
+/// The mappings that a statement uses and that no statement before it did. All sets and values that it uses
+/// must be there.
 std::set<int> ModelReader::uncheckedMappings(const Statement& statement, std::size_t position) const {
   std::set<int> mappings;
   auto use = [&](int coefficient) {
     requireValues(coefficient, position);
-    if (numbered(model_.coefficients, coefficient).codomain && !checked_.contains(coefficient))
-      mappings.insert(coefficient);
+    const CoefficientDeclaration& used = numbered(model_.coefficients, coefficient);
+    if (used.postSimulation && !statement.postSimulation)
+      throw Complaint{position, ofReports("coefficient", used.name)};
+    if (used.codomain && !checked_.contains(coefficient)) mappings.insert(coefficient);
   };
   auto see = [&use](const Expression& part) {
     if (part.kind == Expression::Kind::Coefficient) use(part.number);
@@ -353,6 +357,11 @@ std::set<int> ModelReader::uncheckedMappings(const Statement& statement, std::si
   visit(statement.expression, see);
   for (const Quantifier& quantifier : statement.quantifiers) {
     for (const Expression& condition : quantifier.condition) visit(condition, see);
+  }
+  for (const Index& index : statement.indices) {
+    const SetDeclaration& set = numbered(model_.sets, index.set);
+    if (set.postSimulation && !statement.postSimulation)
+      throw Complaint{position, ofReports("set", set.name)};
   }
   return mappings;
 }

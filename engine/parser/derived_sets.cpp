@@ -238,9 +238,7 @@ void StatementReader::rankedSet(SetDeclaration& set) {
     }
     checkVariable(variable, true, name.position);
   } else if (numbered(model_.coefficients, coefficient).postSimulation && !set.postSimulation) {
-    note(name.position,
-         filled(" This coefficient \"{}\" is a Postsim one, so is only allowed in Postsim statements.",
-                name.text));
+    note(name.position, ofReports("coefficient", name.text));
   } else if (numbered(model_.coefficients, coefficient).type != DataType::Real) {
     note(name.position,
          filled(" This Coefficient \"{}\" is not a REAL Coefficient so is not allowed here.", name.text));

@@ -27,8 +27,7 @@ std::vector<std::string> StatementReader::outputHeading(Statement& statement,
   statement.postSimulation = inPostSimulation_ || has(words, "postsim");
   for (const Quantifier& quantifier : statement.quantifiers) {
     if (!quantifier.condition.empty()) note(scanner_.position(), " Conditionals not allowed here.");
-    checkSet(numbered(statement.indices, quantifier.index).set, statement.postSimulation,
-             scanner_.position());
+    showSet(statement, numbered(statement.indices, quantifier.index).set, scanner_.position());
   }
   return words;
 }
@@ -52,7 +51,7 @@ void StatementReader::write() {
   if (!ofSet) quantity(statement);
   if (ofSet && !allSets) {
     statement.number = knownSet(" Looking for a quantifier or a coefficient name.");
-    checkSet(statement.number, statement.postSimulation, position);
+    showSet(statement, statement.number, position);
     if (numbered(model_.sets, statement.number).unnamed)
       note(position, " The elements of this set have not been specified.");
   }
@@ -77,12 +76,21 @@ void StatementReader::display() {
   add(std::move(statement));
 }
 
+std::string StatementReader::ofReports(std::string_view what, std::string_view name) {
+  return filled(" This {} \"{}\" is a Postsim one, so is only allowed in Postsim statements.", what, name);
+}
+
 /// Sets of the reports aren't known during the simulation.
 void StatementReader::checkSet(int set, bool postSimulation, std::size_t position) {
   const SetDeclaration& declared = numbered(model_.sets, set);
-  if (postSimulation || !declared.postSimulation || scanner_.dialect() == Dialect::Model) return;
-  note(position,
-       filled(" This set \"{}\" is a Postsim one, so is only allowed in Postsim statements.", declared.name));
+  if (declared.postSimulation && !postSimulation) note(position, ofReports("set", declared.name));
+}
+
+/// In a model's description what a statement shows tells whether it is one of the reports.
+void StatementReader::showSet(Statement& statement, int set, std::size_t position) {
+  if (scanner_.dialect() == Dialect::Model && numbered(model_.sets, set).postSimulation)
+    statement.postSimulation = true;
+  checkSet(set, statement.postSimulation, position);
 }
 
 void StatementReader::quantity(Statement& statement) {
@@ -113,11 +121,8 @@ void StatementReader::quantity(Statement& statement) {
 void StatementReader::checkCoefficient(Statement& statement, std::size_t position) {
   const CoefficientDeclaration& coefficient = numbered(model_.coefficients, statement.number);
   if (scanner_.dialect() == Dialect::Model && coefficient.postSimulation) statement.postSimulation = true;
-  if (coefficient.postSimulation && !statement.postSimulation) {
-    note(position,
-         filled(" This coefficient \"{}\" is a Postsim one, so is only allowed in Postsim statements.",
-                coefficient.name));
-  }
+  if (coefficient.postSimulation && !statement.postSimulation)
+    note(position, ofReports("coefficient", coefficient.name));
   if (statement.kind != Kind::Read) checkValues(coefficient, position);
   if (!statement.byElements) return;
   if (coefficient.codomain == 0) return note(position, " Only set mappings can be read/written BY_ELEMENTS.");

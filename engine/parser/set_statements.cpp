@@ -190,9 +190,7 @@ int StatementReader::parameter(const Token& name) {
   }
   const CoefficientDeclaration& coefficient = numbered(model_.coefficients, number);
   if (coefficient.postSimulation && !inPostSimulation_) {
-    note(name.position,
-         filled(" This coefficient \"{}\" is a Postsim one, so is\n  only allowed in Postsim statements.",
-                coefficient.name));
+    note(name.position, ofReports("coefficient", coefficient.name));
   } else if (coefficient.type != DataType::Whole) {
     note(name.position, " This is not an integer coefficient.");
   } else if (!coefficient.sets.empty()) {

@@ -329,7 +329,8 @@ void StatementReader::subset() {
 int StatementReader::setOfRelation(bool byNumbers, std::string_view message) {
   const std::size_t position = scanner_.peek().position;
   const int number = knownSet(message);
-  checkSet(number, inPostSimulation_, position);
+  // In a model's description a relation belongs to the reports when one of its sets does.
+  checkSet(number, inPostSimulation_ || scanner_.dialect() == Dialect::Model, position);
   const SetDeclaration& set = numbered(model_.sets, number);
   if (!byNumbers && set.unnamed)
     note(position, " Cannot be a subset (BY_ELEMENTS) as no elements of it have been specified.");

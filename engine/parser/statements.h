@@ -66,6 +66,8 @@ class StatementReader {
                                          std::string_view otherWord, std::string_view noEnd);
   /// The coefficient or variable, and the part of it: what its arguments stand at or run over.
   void quantity(Statement& statement);
+  /// Why nothing but a statement of the reports can use this "set" or "coefficient".
+  static std::string ofReports(std::string_view what, std::string_view name);
 
   Model& model_;
   Scanner& scanner_;
@@ -85,6 +87,7 @@ class StatementReader {
   int knownFile(std::string_view message);
 
   void checkSet(int set, bool postSimulation, std::size_t position);
+  void showSet(Statement& statement, int set, std::size_t position);
   void checkValues(const CoefficientDeclaration& coefficient, std::size_t position);
   void checkForeignWrite(const Statement& statement, std::size_t position);
   void checkCoefficient(Statement& statement, std::size_t position);

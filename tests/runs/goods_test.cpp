@@ -57,6 +57,7 @@ xpostsim (end) ;)");
   EXPECT_THAT(out.reals("X").values, ElementsAre(10, 20, 30));
   for (const char* mapping : {"HEAD", "TEXT", "TYPE", "NUMB", "LATE"})
     EXPECT_THAT(out.integers(mapping).values, ElementsAre(1, 1, 2)) << mapping;
+  EXPECT_THAT(har::Reader("late.har").texts("DEAR"), ElementsAre("cloth", "bread", "apples"));
   EXPECT_THAT(after.reals("Y").values, ElementsAre(11, 33));
   EXPECT_THAT(after.reals("Z").values, ElementsAre(22));
   EXPECT_THAT(after.reals("NONE").values, ElementsAre(11, 22, 33));
