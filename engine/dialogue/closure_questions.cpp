@@ -12,6 +12,7 @@
 #include "dialogue/command_help.h"
 #include "dialogue/component_menu.h"
 #include "dialogue/dialogue.h"
+#include "registry/rxcomp.h"
 #include "registry/rxinc1.h"
 #include "setup/command_file.h"
 #include "setup/options.h"
@@ -371,6 +372,10 @@ void askToSave() {
 void askClosure(bool) {
   if (isClosureGiven()) return;
   say("\n CHOICE OF ECONOMIC ENVIRONMENT");
+  if (rxcomp::numcp > 0) {
+    say("\n %% A Command file must be used when there are\n  Complementarity statements in the model.");
+    failForGood("E-Command file must be used");
+  }
   while (true) {
     std::optional<Beginning> closure = beginClosure();
     if (!closure) continue;

@@ -93,6 +93,15 @@ TEST_F(DialogueTest, TheCommandFileTellsWhichDataWereTyped) {
   EXPECT_THAT(contentOf("market.cmf"), HasSubstr("name it:\n! file DATA = data.txt ;\nupdated file DATA"));
 }
 
+/// They decide on the status of some variables themselves.
+TEST_F(DialogueTest, ClosuresOfComplementaritiesAreGivenByStatements) {
+  const std::string chosen = "exogenous p_SPENT p_PRICE p_LIMIT $del_Newton ;\nrest endogenous ;\n";
+  const Ending refused = answer(QUOTA, start + "\nj\n\n");
+  EXPECT_EQ(refused.status, 1);
+  EXPECT_THAT(refused.told, HasSubstr("(E-Command file must be used)"));
+  EXPECT_EQ(answer(QUOTA, start + chosen + "\ne\n2\n\n\na p_SPENT\nf\ny\na\nQuotas;\n**end\n").status, 0);
+}
+
 TEST_F(DialogueTest, EndsWithItsAnswers) {
   write("mine.cmf", "steps = 2 ;\n");
   for (const char* answers : {"", "eaa\n", "\n", "\ny\nmine\n", "\ny\nnew\n\nx\n", "\ny\nnew\n\ng\n2\n"}) {

@@ -29,7 +29,7 @@ inline constexpr Topic topics[] = {
     {"ovd4.6", "3.3", "Text files"},
     {"ovd3.5", "4", "Closure and shocks"},
     {"ovd3.5.2.4", "4.1", "Exogenous, endogenous and swap statements"},
-    {"ovd3.5.2.6", "4.2", "Lists of components"},
+    {"ovd3.5.2.6", "4.2", "A closure sorted by sets"},
     {"ovd3.5.5.3", "4.3", "Shocks to some components of a variable"},
     {"ovd3.5.5.4b", "4.4", "Uniform shocks"},
     {"ovd3.5.8", "4.5", "Shocks from a data file"},
