@@ -116,6 +116,8 @@ TEST_F(ClosureTest, IsSavedAndTakenUpAgain) {
   EXPECT_TRUE(std::filesystem::exists("first.en4")) << told;
   EXPECT_EQ(closure("use environment file \"first\" ;"), saved) << told;
   EXPECT_EQ(closure("take closure from environment file first.en4 ;"), saved);
+  EXPECT_EQ(closure("modify closure from environment file first ; rest exogenous ;"), saved);
+  EXPECT_TRUE(isGiven("rest"));  // so that the user is told that it makes no difference
   EXPECT_EQ(closure("modify closure from environment file first ; swap x 2 = delB ; exogenous t ;"),
             "t: 1 2 3, delB: 1, f: 1");
   EXPECT_EQ(closure("take closure from environment file first ; exogenous y ;"),

@@ -28,8 +28,9 @@
 
 namespace {
 
-/// Statements that build up a closure, or change one.
-const std::initializer_list<std::string_view> closureKeywords{"exogenous", "endogenous", "swap", "rest"};
+/// Statements that build up a closure, and those that can change a complete one.
+const std::initializer_list<std::string_view> closureKeywords{"exogenous", "endogenous", "swap", "rest"},
+    changingKeywords{"exogenous", "endogenous", "swap"};
 
 /// Of a component while statements build up the closure.
 enum class ClosureStatus { Undecided, Exogenous, Endogenous };
@@ -344,7 +345,7 @@ void enini() {
   const OldClosureForm* const old = takeOldClosure();
   if (!old || old->modifies) {
     ClosureBuilder builder(old != nullptr);
-    const std::vector<const Instruction*> statements = takeAll(closureKeywords);
+    const std::vector<const Instruction*> statements = takeAll(old ? changingKeywords : closureKeywords);
     checkOneRest(statements);
     for (const Instruction* statement : statements) builder.carryOut(*statement);
     builder.finish();
