@@ -186,9 +186,8 @@ void write(const DataStatement& s) {
     return;
   }
   array.style.order = s.order;
-  if (s.file == terminal)
-    array.style.order = textLayout.terminalByColumns || s.order == "col" ? "col" : "row";
-  if (s.separator != ' ') array.style.separator = std::string(1, s.separator);
+  if (s.file == terminal) array.style.order = textLayout.terminalByColumns ? "col" : "row";
+  array.style.separator = std::string(1, s.separator);
   const TextOutput out = s.file == terminal ? TextOutput() : TextOutput(newTextFile(s.file));
   if (s.fileForm == FileForm::OtherSystem) {
     kgwrig(out, array);
