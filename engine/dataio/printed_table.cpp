@@ -23,7 +23,8 @@ void Pages::write(std::string_view line) {
 }
 
 void Pages::need(int lines) {
-  if (used_ + lines <= room()) return;
+  const bool isFresh = used_ == std::ssize(top_);  // another page would have no more room
+  if (used_ + lines <= room() || (isFresh && used_ < room())) return;
   newPage();
   if (used_ < room()) return;
   say("\n %% The display length of {} lines is too small for the headings of a table.", layout_.length);
