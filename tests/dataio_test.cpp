@@ -296,6 +296,7 @@ class StatementTest : public DataTest {
                      .header = "MAKE",
                      .longName = "as read"});
     out.integers("CNT", "", {4, 3, 2, 1});
+    out.integers("ROW", "", {1, 2, 3, 4}, 1, 4);
     out.reals({.name = "BARE",
                .sizes = extentsOf(4, 2),
                .rank = 2,
@@ -342,6 +343,8 @@ TEST_F(StatementTest, TheSameDataComeFromTextAndHeaderArrayFiles) {
   EXPECT_EQ(rxinc1::rdlnm(1), "as read");
   kgscrs(first, reading(make, plain, ""));  // going back in the file
   EXPECT_EQ(makeNow(), eight);
+  kgscrs(first, reading(counted, arrays, "ROW"));
+  EXPECT_THAT(integerValues(counted), ElementsAre(1, 2, 3, 4));
 }
 
 TEST_F(StatementTest, APartIsReadIntoItsPlace) {

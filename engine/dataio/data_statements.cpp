@@ -59,8 +59,11 @@ void readHeaderArray(const DataStatement& s, const Section& section, const View&
     putInto(section, found.values.data(), target.reals());
   } else {
     require(section.rank <= 2, "E-Int coeffs read must have dim at most 2 here");
-    const har::Integers found = file.integers(s.header, section.sizes(1), section.sizes(2));
-    putInto(section, found.values.data(), target.integers());
+    int rows = section.sizes(1), columns = section.sizes(2);
+    // A single row may stand on the file as a column, and the other way round.
+    if (header != nullptr && std::min(rows, columns) == 1 && header->sizes(rows == 1 ? 2 : 1) == 1)
+      std::swap(rows, columns);
+    putInto(section, file.integers(s.header, rows, columns).values.data(), target.integers());
   }
   rxinc1::rdlnm(s.read) = header->longName;
 }
