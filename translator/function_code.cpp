@@ -18,22 +18,15 @@ using language::Argument;
 using language::Expression;
 using Kind = Expression::Kind;
 
-bool isConstant(const Expression& e) {
-  if (e.kind == Kind::Coefficient || e.kind == Kind::Variable || e.kind == Kind::Position || isAggregate(e)) {
-    return false;
-  }
-  return std::ranges::all_of(e.operands, isConstant);
-}
-
 const Expression& withoutBrackets(const Expression& e) {
   return e.kind == Kind::Bracket ? withoutBrackets(e.operands[0]) : e;
 }
 
-/// ID01 is never 0, so a division by it can't fail.
+/// Neither ID01 nor a number but 0 is ever 0, so a division by them can't fail.
 bool isWatched(const Expression& e) {
   if (e.kind != Kind::Divide) return e.kind >= Kind::Power && e.kind <= Kind::Log10;
   const Expression& divisor = withoutBrackets(e.operands[1]);
-  return divisor.kind != Kind::Id01 && !isConstant(divisor);
+  return divisor.kind != Kind::Id01 && (divisor.kind != Kind::Number || ovchtr(divisor.text) == 0.0F);
 }
 
 /// How tightly an expression's text holds together: 1 sums, 2 products, 3 signs, 4 what needs no brackets.
