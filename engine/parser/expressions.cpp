@@ -165,9 +165,9 @@ Expression ExpressionReader::conjunction() {
   return left;
 }
 
-/// The set whose positions an operand of a comparison counts; 0 for other numbers.
+/// The set that an index or a mapping in a comparison leads to; 0 for numbers, and so for $POS.
 int ExpressionReader::setOf(const Expression& position) const {
-  if (position.kind == Kind::Position) return numbered(indices_, position.index).set;
+  if (position.kind == Kind::Position && position.text.empty()) return numbered(indices_, position.index).set;
   if (position.kind != Kind::Coefficient) return 0;
   return numbered(model_.coefficients, position.number).codomain;
 }
@@ -275,6 +275,7 @@ Expression ExpressionReader::operand() {
     scanner_.expect(")");
     Expression position;
     position.kind = Kind::Position;
+    position.text = token.text;
     position.index = indexNamed(index.text);
     if (!position.index) throw Complaint{index.position, filled("Unknown index '{}'.", index.text)};
     return position;

@@ -84,7 +84,7 @@ struct Expression {
     Not
   };
   Kind kind = Kind::Number;
-  std::string text;                 ///< Number: as written
+  std::string text;                 ///< Number: as written; Position: "$POS" if it is asked for as a number
   int number = 0;                   ///< Coefficient, Variable; Element: its set
   int index = 0;                    ///< Sum and its like: the index it binds; Position: the index asked for
   int ordinal = 0;                  ///< of what can fail: which one of its kind it is in the statement
