@@ -102,6 +102,18 @@ TEST(Language, TakesEquationsApart) {
   EXPECT_EQ(model.variables[3].status, Status::Backsolved);
 }
 
+TEST(Language, WritesRecordsOnlyOfWhatTheyCanHold) {
+  const Model model = read(R"(
+Set COM (food, cloth);
+Coefficient (integer) N; Formula N = 2;
+Variable (all,a,COM)(all,b,COM)(all,c,COM)(all,d,COM)(all,e,COM) x(a,b,c,d,e);
+Variable y;
+Equation E_y N*y = 0;
+Equation E_x (all,a,COM)(all,b,COM)(all,c,COM)(all,d,COM)(all,e,COM) x(a,b,c,d,e) = 0;)");
+  EXPECT_THAT(termsOf(model),
+              ElementsAre("E_y N * y", "E_x(e,COM)(d,COM)(c,COM)(b,COM)(a,COM) 1 * x(a,b,c,d,e)"));
+}
+
 TEST(Language, LinearisesEquationsInLevels) {
   const Model model = read(R"(
 Set COM (food, cloth);
@@ -204,6 +216,8 @@ TEST(Language, RefusesWhatItCannotTranslate) {
       {"Complementarity (variable = INCOME, lower_bound = 1) low = 1;", "needs a variable in levels"},
       {"Variable (levels) SIZE; Complementarity (variable = SIZE, lower_bound = 1) low = SPENT;",
        "Unknown name 'SPENT'"},
+      {"Variable (levels) SIZE; Coefficient (integer) N; Complementarity (variable = SIZE, lower_bound = N) low = 1;",
+       "Expecting a number or a real coefficient"},
       {"Variable (levels) SIZE; Update SIZE = 1;", "'SIZE' is updated already"},
       {"Coefficient (integer) (all,a,COM)(all,b,COM)(all,c,COM) N(a,b,c); Read N from file DATA header \"N\";",
        "Integer coefficients of dimension 3 or more"},

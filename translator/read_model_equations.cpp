@@ -46,16 +46,19 @@ bool canMeet(const Submatrix& submatrix) {
   return !submatrix.more.empty() || !std::ranges::all_of(submatrix.over, leadsElsewhere);
 }
 
-/// A constant or a whole coefficient array, with a sign, needs no arithmetic when the program runs.
-bool needsNoCode(const Submatrix& submatrix) {
+/// A constant or an array of reals, with a sign, needs no arithmetic when the program runs. Its record has
+/// room for four ranges of rows.
+bool needsNoCode(const Model& model, const Equation& equation, const Submatrix& submatrix) {
+  if (equation.rows.size() > 4) return false;
   if (std::ranges::any_of(submatrix.over, [](const Quantifier& one) { return !one.condition.empty(); })) {
     return false;
   }
   if (submatrix.meets) return false;
   const Expression& term = submatrix.coefficient;
   const Expression& value = term.kind == Kind::Negate ? term.operands[0] : term;
-  return (value.kind == Kind::Number || value.kind == Kind::Coefficient) && isPlain(value.arguments) &&
-         isPlain(submatrix.arguments);
+  const bool isReal =
+      value.kind == Kind::Coefficient && numbered(model.coefficients, value.number).type == DataType::Real;
+  return (isReal || value.kind == Kind::Number) && isPlain(value.arguments) && isPlain(submatrix.arguments);
 }
 
 }  // namespace
@@ -132,7 +135,7 @@ void ModelReader::equation() {
   }
   for (Submatrix& submatrix : equation.submatrices) {
     submatrix.meets = canMeet(submatrix);
-    submatrix.record = needsNoCode(submatrix);
+    submatrix.record = needsNoCode(model_, equation, submatrix);
   }
   endOfEquation(equation);
   std::ranges::stable_sort(equation.submatrices, {}, &Submatrix::variable);

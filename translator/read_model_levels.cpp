@@ -81,7 +81,8 @@ ComplementarityDeclaration::Bound ModelReader::bound() {
   bound.text += value.text;
   if (value.kind == Token::Kind::Integer || value.kind == Token::Kind::Real) return bound;
   bound.coefficient = numberOf(model_.coefficients, bound.text);
-  if (!bound.coefficient) throw Complaint{value.position, "Expecting a number or a coefficient."};
+  if (!bound.coefficient || numbered(model_.coefficients, bound.coefficient).type != DataType::Real)
+    throw Complaint{value.position, "Expecting a number or a real coefficient."};
   return bound;
 }
 
