@@ -94,6 +94,12 @@ void takeNames(const Role& role) {
       say("\n %% For information only. Logical file '{}' is only to hold updated values.", logicalName);
       notNeeded(role, file);
       name.clear();
+    } else if (role.name == original.name && rxinc5::flstat(file) == NamedBy::Model) {
+      warn(
+          "W-Name of data file not used",
+          "\n %%WARNING. The name '{}' isn't used: logical file '{}'\n  has the name '{}' from its declaration.",
+          name, logicalName, rxinc5::flanam(file));
+      notNeeded(role, file);
     } else if (role.name == updated.name && !isUpdated(file)) {
       say("\n %% For information only. Nothing read from logical file '{}' is\n"
           "  updated so an updated version of this file will not be produced.",

@@ -73,8 +73,11 @@ Token Scanner::next() {
   if (isWordCharacter(c) || c == '$' || c == '.') return word();
   if (c == '!') throw syntaxError(at_, " Kelmar-like comments are not allowed in \"extra\" statements.");
   if (operators.find(c) == std::string_view::npos) {
-    throw syntaxError(at_, filled(" Unexpected character '{}'.\n   [ICHAR value is {}.]", c,
-                                  static_cast<int>(static_cast<unsigned char>(c))));
+    std::size_t end = at_ + 1;
+    while ((at(end) & 0xC0) == 0x80) ++end;  // a letter that isn't English takes several bytes
+    throw syntaxError(
+        at_, filled(" Unexpected character '{}'.\n   [ICHAR value is {}.]", text_.substr(at_, end - at_),
+                    static_cast<int>(static_cast<unsigned char>(c))));
   }
   token.kind = Token::Kind::Operator;
   for (const auto& [sign, word] : comparisonSigns) {

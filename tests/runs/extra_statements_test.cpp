@@ -67,6 +67,7 @@ TEST_F(ExtraStatements, MakeSetsInEveryWay) {
   more.close();
   const Ending ending = runWith(R"(
 xfile SETS "sets.har" ;
+file SETS = others.har ;
 xfile (new) MORE "more.har" ;
 xset READ read elements from file SETS header "NAME" ;
 xset LIST (c1 - c3, c05 - c07, apples) ;
@@ -87,6 +88,7 @@ xwrite (set) DEAR to file MORE header "DEAR" ;
 xwrite (set) COPY to file MORE header "COPY" ;
 xwrite (all,p,PICKED) VALUE(p) to file MORE header "PICK" ;)");
   ASSERT_EQ(ending.status, 0) << ending.told;
+  EXPECT_THAT(ending.told, HasSubstr("The name 'others.har' isn't used: logical file 'SETS'"));
   har::Reader file("more.har");
   const std::pair<const char*, std::vector<std::string>> sets[]{
       {"LIST", {"c1", "c2", "c3", "c05", "c06", "c07", "apples"}},
@@ -233,6 +235,7 @@ TEST_F(ExtraStatements, TellWhatIsWrongWithFilesWritesAndTransfers) {
       {"xfile A #a file# 5 ;", "Expected actual file name or ';'."},
       {"xfile A #a file# \"a.har\" 5 ;", "Expected ';'."},
       {"xfile (new, text, spreadsheet, separator = \";\" A ;", "Expected ')'."},
+      {"xset A (\u00e9) ;", "Unexpected character '\u00e9'."},
       {"xfile A \"b\" \"c\" ;", "More than one actual file name given. All but the first are ignored."},
       {"xfile (new, text, sse, separator = \",\", separator = \";\") A ;",
        "Spreadsheet output separator character has already been specified."},
