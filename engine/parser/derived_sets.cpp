@@ -6,6 +6,7 @@
 #include "registry/elements.h"
 #include "registry/set_expression.h"
 #include "support/messages.h"
+#include "support/names.h"
 
 namespace language {
 namespace {
@@ -123,7 +124,11 @@ void StatementReader::setExpression(SetDeclaration& set) {
   while (true) {
     for (; scanner_.accept("("); ++open) set.terms.push_back(Open);
     if (scanner_.peek().kind == Token::Kind::Quoted) {
-      set.singles.push_back(scanner_.next().text);
+      const Token single = scanner_.next();
+      if (single.text.size() > static_cast<std::size_t>(names::setElement.longest))
+        note(single.position,
+             filled(" Set element names are restricted to {} characters.", names::setElement.longest));
+      set.singles.push_back(single.text);
       set.terms.push_back(Single - static_cast<int>(set.singles.size()));
     } else {
       set.terms.push_back(setInExpression(set));

@@ -176,6 +176,7 @@ TEST_F(ExtraStatements, TellWhatASetStatementLacks) {
       {"xset sum (a) ;", "It cannot be used as a SET name."},
       {"xfile sum ;", "It cannot be used as the name of a FILE."},
       {"xset A = ;", "Expecting first set name as part of set complement statement."},
+      {"xset A = GOODS + \"abcdefghijklm\" ;", "Set element names are restricted to 12 characters."},
       {"xset A = GOODS SEASONS ;", "Expecting \"x\", \"ranked\" or \";\"  in set product/ranked/equality."},
       {"xset A = GOODS x ;", "Expecting second set name as part of set product statement."},
       {"xset A = SEASONS ;", "Sets in set equality statements must have element names."},
