@@ -124,7 +124,7 @@ bool takeAnswersFrom(const fs::path& name, bool userGoesOn) {
 }
 
 bool storeAnswers(const fs::path& name) {
-  if (!accepted([&] { enterFile(FileUse::Written, "the new Stored-input file", name); })) return false;
+  if (!accepted([&] { enterEarlyFile("the new Stored-input file", name, "bat "); })) return false;
   TextFile created;
   if (!created.open(name, TextFile::Mode::Create)) return false;
   created.writeLine("bat  !  This runs the program in \"batch\" mode");

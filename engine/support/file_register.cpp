@@ -94,6 +94,14 @@ void enterFile(FileUse use, std::string_view purpose, const fs::path& name) {
   entries.push_back(entry);
 }
 
+void enterEarlyFile(std::string_view purpose, const fs::path& name, std::string_view start) {
+  if (isOtherFile(name, start)) {
+    say("\n %% \b'{}' can't become {}:\b something else stands there.", name.string(), purpose);
+    fail("E-File name conflict");
+  }
+  enterFile(FileUse::Written, purpose, name);
+}
+
 void tellOlderFiles() {
   const auto isNew = [](const Entry& entry) { return isWritten(entry) && isFinished(entry.name); };
   if (std::ranges::none_of(entries, isNew)) return;

@@ -19,6 +19,10 @@ enum class FileUse {
 /// name, no entry.
 void enterFile(FileUse use, std::string_view purpose, const std::filesystem::path& name);
 
+/// Enters a text file that is written before the run knows what else it needs. It can take the place only of
+/// one of its own kind, which begins with these words.
+void enterEarlyFile(std::string_view purpose, const std::filesystem::path& name, std::string_view start);
+
 /// Results that a run hasn't made anew are those of an earlier one. Tells of them beside new ones.
 void tellOlderFiles();
 

@@ -4,6 +4,7 @@
 
 #include <cerrno>
 #include <cstring>
+#include <fstream>
 #include <map>
 #include <set>
 #include <utility>
@@ -120,6 +121,15 @@ fs::path realName(const fs::path& name) noexcept {
 
 bool isFinished(const fs::path& name) {
   return !name.empty() && finished().contains(realName(name));
+}
+
+bool isOtherFile(const fs::path& name, std::string_view start) {
+  std::error_code ignored;
+  if (!fs::is_regular_file(name, ignored) || fs::file_size(name, ignored) == 0) return false;
+  std::string found(512, '\n');
+  std::ifstream(name, std::ios::binary).read(found.data(), static_cast<std::streamsize>(found.size()));
+  found.erase(0, found.find_first_not_of("\r\n"));
+  return !found.starts_with(start);
 }
 
 fs::path placeOf(const fs::path& name) {

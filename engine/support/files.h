@@ -66,6 +66,9 @@ std::filesystem::path placeOf(const std::filesystem::path& name);
 /// Whether this run has made the file and finished it.
 bool isFinished(const std::filesystem::path& name);
 
+/// Whether something else lies there than a file that begins with these words.
+bool isOtherFile(const std::filesystem::path& name, std::string_view start);
+
 /// Tells of a file, for example tellOpened("Opened new header file", name), when the user wants to know.
 void tellOpened(std::string_view what, const std::filesystem::path& name);
 /// A line in brackets that ends with the name of a file.

@@ -96,17 +96,6 @@ bool isKept(const fs::path& path) {
   return text.find(lastLine) != std::string::npos;
 }
 
-/// Whether a file with something else than a LOG file's lines lies there.
-bool isOtherFile(const fs::path& path) {
-  std::error_code ignored;
-  if (!fs::is_regular_file(path, ignored) || fs::file_size(path, ignored) == 0) return false;
-  std::ifstream file(path);
-  std::string line;
-  while (line.empty() && std::getline(file, line)) {
-  }
-  return !line.starts_with(" This Orvane log file");
-}
-
 /// The first of the names ovxx1.log, ovxx2.log ... that no other run uses.
 WorkingFile ovtmpn() {
   Routine here{"OVTMPN"};
@@ -208,7 +197,7 @@ void ovplog() {
 }
 
 void placeUnfinishedLog() {
-  if (temporary.isOpen() && isOtherFile(chosen)) {
+  if (temporary.isOpen() && isOtherFile(chosen, " This Orvane log file")) {
     say("\n  ('{}' is no LOG file and stays as it is.\n   The LOG file of this run is '{}'.)",
         chosen.string(), name.string());
     forgetLogName();

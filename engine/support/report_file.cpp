@@ -16,9 +16,10 @@ TextFile file;
 }
 
 bool startReport(const std::filesystem::path& name) {
-  if (!accepted([&name] { enterFile(FileUse::Written, "the report file", name); })) return false;
+  constexpr std::string_view start = "[Result]";
+  if (!accepted([&] { enterEarlyFile("the report file", name, start); })) return false;
   if (!file.open(name, TextFile::Mode::Create)) return false;
-  file.writeLine("[Result]");
+  file.writeLine(start);
   report("OVVer Large", std::to_string(constants::releaseNumber));
   report("PRVer Integer", std::to_string(settings.version));
   report("Compiler", "GFUnix");

@@ -171,6 +171,18 @@ TEST_F(DialogueTest, StoredAnswersRepeatTheRun) {
               HasSubstr("E-Unexpected input in non-recovery mode"));
 }
 
+TEST_F(DialogueTest, NoSlipInTheMenuCostsAFile) {
+  write("sh.txt", "2 real ;\n10 10\n");
+  for (const std::string option : {"sif", "rpt", "log"}) {
+    for (const char* needed : {"market.har", "sh.txt"}) {
+      const std::string before = contentOf(needed);
+      const Ending ending = answer(MARKET, option + '\n' + needed + "\nn\n\n");
+      EXPECT_EQ(ending.status, 1);
+      EXPECT_EQ(contentOf(needed), before) << ending.told;
+    }
+  }
+}
+
 TEST_F(DialogueTest, AReportFileTellsOtherProgramsOfTheRun) {
   write("wanted.cmf", "steps = 2 4 ;\n" + commands("shock need = uniform 10 ;"));
   EXPECT_EQ(answer(MARKET, "rpt\nrun.rpt\ncmf\nwanted.cmf\n").status, 0);
