@@ -311,11 +311,10 @@ TEST_P(ShortRun, GivesASystemThatCanBeSolved) {
 }
 
 /// The second run takes the linear system of its first pass and the values of all coefficients from the first
-/// run; its second pass then goes on from the updated data.
+/// run; its second pass then goes on from the updated data. Only the reports after it need data files.
 TEST_F(SmallEconomy, IsSimulatedAgainFromTheEquationsOfAnEarlierRun) {
   const auto simulate = [](const std::string& name, const std::string& statements) {
-    std::ofstream(name + ".cmf") << "file BASEDATA = basedata.har ; file GROUPS = groups.har ;\n"
-                                 << "updated file BASEDATA = " << name << "-after.har ;\n"
+    std::ofstream(name + ".cmf") << "updated file BASEDATA = " << name << "-after.har ;\n"
                                  << "method = euler ; steps = 2 ; shock t0imp = uniform -10 ;\n"
                                  << "verbal description = Tariffs fall ;\n"
                                  << statements;
@@ -328,14 +327,16 @@ TEST_F(SmallEconomy, IsSimulatedAgainFromTheEquationsOfAnEarlierRun) {
     }
     return results;
   };
+  const std::string files = "file BASEDATA = basedata.har ; file GROUPS = groups.har ;\n";
   const std::vector<float> first =
-      simulate("first", std::string(shortRun) +
+      simulate("first", files + std::string(shortRun) +
                             "fgretall ; rest endogenous ;\nequations file = first ; save "
                             "environment file first ;\n");
-  const std::vector<float> second =
-      simulate("second", "use equations file first ; use environment file first ;\n");
   ASSERT_GT(first.size(), 1000U);
-  EXPECT_THAT(second, testing::Pointwise(testing::FloatNear(0.01F), first));
+  for (const std::string& data : {files, std::string("postsim = no ;\n")}) {
+    EXPECT_THAT(simulate("second", data + "use equations file first ; use environment file first ;\n"),
+                testing::Pointwise(testing::FloatNear(0.01F), first));
+  }
 }
 
 INSTANTIATE_TEST_SUITE_P(Economy, ShortRun,

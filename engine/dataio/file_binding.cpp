@@ -271,6 +271,7 @@ void askForName(const std::string& phrase, bool isText, const UsedFile& wanted,
 
 /// The reports after the simulation read their items or sets from this file, or write to it.
 bool isUsedByReports(int file) {
+  if (!options.postSimulation) return false;
   for (int set = 1; set <= rxinc5::numst; ++set) {
     if (rxinc5::stpostsim(set) && rxinc5::stelfn(set) == file) return true;
   }
