@@ -138,11 +138,8 @@ void kgerwa() {
        " in your log file to see the first few of these warnings.]",
        kgbas1::naswn);
   if (kgbas1::assertfailfiles.empty()) return;
-  std::string files;
-  for (const std::string& file : kgbas1::assertfailfiles)
-    files += (files.empty() ? "\"" : ", \"") + file + '"';
   say(" The values of the Coefficients and Variables involved in\n"
-      "  these assertion failures are in Header Array file\b\n"
-      "  {}.",
-      files);
+      "  these assertion failures are in Header Array file");
+  for (const std::string& file : kgbas1::assertfailfiles)
+    say("  \"{}\"{}", file, file == kgbas1::assertfailfiles.back() ? "." : ",");
 }

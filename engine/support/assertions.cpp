@@ -2,6 +2,8 @@
 
 #include "support/assertions.h"
 
+#include <algorithm>
+
 #include "support/arithmetic.h"
 #include "support/failure.h"
 #include "support/messages.h"
@@ -30,7 +32,7 @@ void writeUsedValues(const std::vector<UsedValue>& used, std::string_view longNa
     ++(item.variable ? variables : coefficients);
   }
   if (firstHeader.empty()) return;
-  if (assertfailfiles.empty() || assertfailfiles.back() != assertfailfilename)
+  if (std::ranges::find(assertfailfiles, assertfailfilename) == assertfailfiles.end())
     assertfailfiles.push_back(assertfailfilename);
   if (kind.empty()) kind = coefficients == 0 ? "Variable" : variables == 0 ? "Coefficient" : "Coeff/Variable";
   if (firstHeader == lastHeader) {

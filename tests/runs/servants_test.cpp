@@ -60,6 +60,19 @@ TEST_F(ServantsRun, HasTheSameResults) {
   }
 }
 
+TEST_F(ServantsRun, NamesEachFileWithValuesOfFailedAssertionsOnce) {
+  std::vector<Good> returned = goods;
+  returned[0].sold = -60;
+  writeMarket("market.har", returned);
+  const Ending ending =
+      run(MARKET, "run", commandsFor("2", "2 4 6 ;\nsubintervals = 2") + "assertions = warn ;\n");
+  EXPECT_EQ(ending.status, 0) << ending.told;
+  EXPECT_THAT(ending.told, HasSubstr("are in Header Array file\n"
+                                     "   \"run-assert-arith-fail.har\",\n"
+                                     "   \"run-assert-arith-fail-ms2.har\",\n"
+                                     "   \"run-assert-arith-fail-ms3.har\".\n"));
+}
+
 TEST_F(ServantsRun, LeavesOutDisplaysOfTheServants) {
   const auto displays = [this](const std::string& servants) {
     simulate(MARKET, commandsFor(servants, "2 4") + "DWS = yes ;\n");
