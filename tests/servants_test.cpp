@@ -70,7 +70,8 @@ TEST_F(ServantsTest, HandBackTheirResults) {
   EXPECT_EQ(inaccurate, 1 + 20 + 30);
   EXPECT_EQ(ovbas1::warnings, 2);
   EXPECT_EQ(ovbas1::lastWarning, "W-Late");
-  EXPECT_THAT(shownBy(kgerwa), HasSubstr("\"values.har\", \"values-ms3.har\", \"values-ms2.har\"."));
+  EXPECT_THAT(shownBy(kgerwa),
+              HasSubstr("\"values.har\",\n   \"values-ms3.har\",\n   \"values-ms2.har\".\n"));
   EXPECT_THAT(told, Not(HasSubstr("At work")));  // this is for the LOG file
 }
 
