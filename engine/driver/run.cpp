@@ -73,6 +73,7 @@ void setUp(const std::filesystem::path& auxiliaryStem, const std::vector<std::st
   });
   tellMissingReports();
   kgoadf(!runFiles.oldEquations.empty());
+  dropOldFailedValues();
   if (setup::options.simulation && setup::options.postSimulation) checkEarly(checkReportData);
   ovplog();
   if (!setup::options.simulation) writeCommandFile();

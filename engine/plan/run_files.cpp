@@ -3,6 +3,7 @@
 
 #include "plan/run_files.h"
 
+#include <array>
 #include <cerrno>
 #include <vector>
 
@@ -164,16 +165,10 @@ void enterRunFiles() {
     enterFile(FileUse::Written, filled("the {}", file.what), file.name);
 }
 
-/// Names the file that takes the values of failed assertions. Those of an earlier run would look like this
-/// one's.
-void nameFailedValues(const std::string& root) {
-  const std::string stem = root + "-assert-arith-fail";
-  kgbas1::assertfailfilename = stem + ".har";
-  enterFile(FileUse::Written, "the file with the values of failed assertions", kgbas1::assertfailfilename);
-  for (const char* servant : {"", "-ms2", "-ms3"}) {
-    std::error_code ignored;
-    fs::remove(stem + servant + ".har", ignored);
-  }
+/// The files that take the values of failed assertions, those of servants too.
+std::array<fs::path, 3> failedValues() {
+  const fs::path stem = fs::path(kgbas1::assertfailfilename).replace_extension();
+  return {stem.string() + ".har", stem.string() + "-ms2.har", stem.string() + "-ms3.har"};
 }
 
 }  // namespace
@@ -201,9 +196,18 @@ void nameRunFiles() {
     displayFile.name = nameOf("Display file", "display file =", "") + (isGivenName ? "" : ".dis");
   }
   enterRunFiles();
-  nameFailedValues(root);
+  kgbas1::assertfailfilename = root + "-assert-arith-fail.har";
+  for (const fs::path& file : failedValues())
+    enterFile(FileUse::Written, "the file with the values of failed assertions", file);
   options.allCoefficients = !coefficientFiles.slc.empty() || !coefficientFiles.cvl.empty() ||
                             (options.simulation && shocksNeedCoefficients());
+}
+
+void dropOldFailedValues() {
+  for (const fs::path& file : failedValues()) {
+    std::error_code ignored;
+    fs::remove(file, ignored);
+  }
 }
 
 void kgcmf(bool hasFailed) {

@@ -25,5 +25,9 @@ inline RunFiles runFiles;
 /// it to the room that writes it. Comes after kgondf().
 void nameRunFiles();
 
+/// The values of an earlier run's failed assertions would look like this one's. They go when all files of the
+/// run are known.
+void dropOldFailedValues();
+
 /// The end of a run, good or bad: names the files that it has made.
 void kgcmf(bool hasFailed);

@@ -67,6 +67,21 @@ TEST_F(FileNames, HaveOnePurposeEach) {
   }
 }
 
+/// Values of failed assertions go when the next run begins, but not what else has such a name.
+TEST_F(FileNames, OfFailedAssertionsCostNoData) {
+  const std::string data = "run-assert-arith-fail-ms2.har",
+                    shock = "shock need = uniform 10 ;\nsteps = 2 ;\n";
+  std::filesystem::copy_file("market.har", data);
+  std::string text = commands(shock);
+  write("run.cmf", text.replace(text.find("market.har"), 10, data));
+  const Ending ending = start({"-cmf", "run.cmf"});
+  EXPECT_EQ(ending.status, 1);
+  EXPECT_THAT(withoutBreaks(ending.told), HasSubstr("it is the data file DATA"));
+  EXPECT_EQ(contentOf(data), contentOf("market.har"));
+  simulate(MARKET, commands(shock));
+  EXPECT_FALSE(std::filesystem::exists(data));
+}
+
 TEST_F(FileNames, MayBeThoseOfEarlierResults) {
   const std::string shock = "shock need = uniform 10 ;\nsteps = 2 4 6 ;\n";
   const auto before = simulate(MARKET, commands(shock)).changes("x");
