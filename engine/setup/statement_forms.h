@@ -83,7 +83,7 @@ inline constexpr StatementForm statementForms[] = {
      "Shocks told by the level that a variable shall reach, or by its change, for variables "
      "that have levels. A t in front replaces a shock, an a adds to it."},
     {"statements to shock variable with none exogenous are ok = yes|NO ;",
-     "Lets a run go on when it shocks variables that aren't exogenous; they get no shock."},
+     "Lets shock x = select from ... pass when no component of x is exogenous; it then shocks nothing."},
     {"auto_shocks = YES|no ;", "Complementarities that don't hold in the data are brought to where they do."},
     {"", "Method, steps and accuracy"},
     {"method = johansen|euler|midpoint|GRAGG|newton ;",
