@@ -26,6 +26,26 @@ struct Doomed {
 
 namespace {
 
+constexpr int endingSignals[] = {SIGINT, SIGTERM, SIGHUP};
+
+/// Lets the signals that end a run wait. One that came between a file's creation and its entry would leave
+/// the file behind.
+class SignalsWait {
+ public:
+  SignalsWait() {
+    sigset_t ending;
+    sigemptyset(&ending);
+    for (const int number : endingSignals) sigaddset(&ending, number);
+    sigprocmask(SIG_BLOCK, &ending, &before_);
+  }
+  ~SignalsWait() { sigprocmask(SIG_SETMASK, &before_, nullptr); }
+  SignalsWait(const SignalsWait&) = delete;
+  SignalsWait& operator=(const SignalsWait&) = delete;
+
+ private:
+  sigset_t before_{};
+};
+
 std::atomic<Doomed*> allDoomed = nullptr;
 pid_t run = 0;  // the process whose working files go
 
@@ -92,7 +112,9 @@ int openLocked(const fs::path& name) {
 
 }  // namespace
 
-WorkingFile::WorkingFile(const fs::path& name) : name_(name), lock_(openLocked(name)) {
+WorkingFile::WorkingFile(const fs::path& name) : name_(name) {
+  const SignalsWait wait;
+  lock_ = openLocked(name);
   if (lock_ >= 0) doomed_ = doom(name);
 }
 
@@ -125,7 +147,7 @@ void WorkingFile::remove() noexcept {
 
 void deleteWorkingFilesOnSignals() {
   run = getpid();
-  for (const int number : {SIGINT, SIGTERM, SIGHUP}) {
+  for (const int number : endingSignals) {
     if (signal(number, deleteAndEnd) == SIG_IGN) signal(number, SIG_IGN);  // as who started the run wants
   }
 }
