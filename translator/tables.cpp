@@ -172,7 +172,7 @@ std::vector<int> usedBy(const language::Model& model, const Statement& statement
     case Kind::MappingRead:
     case Kind::Write:
     case Kind::Display:
-      return {axs::signedNumber(language::kindOf(statement), statement.quantity, statement.number)};
+      return {language::subjectNumber(statement)};
     case Kind::Set:
       return language::parametersOf(numbered(model.sets, statement.number));
     case Kind::Formula:
@@ -246,7 +246,8 @@ void fillStatements(const language::Model& model) {
 void fillReadsAndWrites(const language::Model& model) {
   using namespace rxinc1;
   using namespace rxinc5;
-  size(0, rdfln, rdarg, rdinit, rdhd, rdlnm, wrfln, wrhd, wrvltp);
+  numwr = numtr = 0;
+  size(0, rdfln, rdarg, rdinit, rdhd, rdlnm, wrfln, wrhd, wrvltp, trhd, trfln1, trfln2, trifheaderexists);
   std::vector<const Statement*> inOrder;
   for (const Statement& statement : model.formulas) inOrder.push_back(&statement);
   std::ranges::stable_sort(inOrder, {}, &Statement::item);
@@ -269,18 +270,12 @@ void fillReadsAndWrites(const language::Model& model) {
       const int updatedFile = statement->updatedFile != 0 ? statement->updatedFile : statement->file;
       if (coefficient.updated) fludst(updatedFile > 0 ? updatedFile : numfl + 1) = true;
     } else if (statement->kind == Kind::Write) {
-      wrfln.push_back(statement->file);
-      wrhd.push_back(statement->header);
-      wrvltp.push_back(statement->quantity == Quantity::Coefficient ? Written::Coefficient : Written::Other);
+      language::enterWrite(*statement);
+    } else if (statement->kind == Kind::Transfer) {
+      language::enterTransfer(*statement);
     }
   }
-  numtr = 0;
-  size(0, trhd, trfln1, trfln2, trifheaderexists);
-  for (const Statement* statement : inOrder) {
-    if (statement->kind == Kind::Transfer) language::enterTransfer(*statement);
-  }
   numrd = rdfln.size();
-  numwr = wrfln.size();
 }
 
 void fillUpdates(const language::Model& model) {

@@ -61,13 +61,10 @@ int addItem(StatementKind kind, int numberOfKind, bool postSimulation, const std
 
 void addOutput(const language::Model& model, language::Statement statement, const Instruction& source) {
   using namespace rxinc5;
-  const std::vector<int> needs{
-      axs::signedNumber(language::kindOf(statement), statement.quantity, statement.number)};
+  const std::vector<int> needs{language::subjectNumber(statement)};
   if (statement.kind == Kind::Write) {
-    wrfln.push_back(statement.file);
-    wrhd.push_back(statement.header);
-    wrvltp.push_back(statement.quantity == Quantity::Coefficient ? Written::Coefficient : Written::Other);
-    statement.item = addItem(StatementKind::Write, ++numwr, statement.postSimulation, needs);
+    language::enterWrite(statement);
+    statement.item = addItem(StatementKind::Write, numwr, statement.postSimulation, needs);
   } else {
     statement.item = addItem(StatementKind::Display, ++numds, statement.postSimulation, needs);
   }

@@ -102,6 +102,14 @@ void enter(const FileDeclaration& file) {
   fludst.all().insert(fludst.end() - 1, false);  // the last one is for data from the terminal
 }
 
+void enterWrite(const Statement& statement) {
+  using namespace rxinc5;
+  ++numwr;
+  wrfln.push_back(statement.file);
+  wrhd.push_back(statement.header);
+  wrvltp.push_back(statement.quantity == Quantity::Coefficient ? Written::Coefficient : Written::Other);
+}
+
 void enterTransfer(const Statement& statement) {
   using namespace rxinc5;
   ++numtr;
@@ -145,6 +153,10 @@ StatementKind kindOf(const Statement& statement) {
     default:
       return StatementKind::None;
   }
+}
+
+int subjectNumber(const Statement& statement) {
+  return axs::signedNumber(kindOf(statement), statement.quantity, statement.number);
 }
 
 axs::SetStatement setRecord(const SetDeclaration& set) {

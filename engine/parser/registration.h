@@ -12,7 +12,8 @@ void enter(const SetDeclaration& set);
 void enter(const SubsetDeclaration& subset);
 void enter(const FileDeclaration& file);
 
-/// Adds a transfer statement to those of the registry.
+/// Add a statement to those of its kind in the registry.
+void enterWrite(const Statement& statement);
 void enterTransfer(const Statement& statement);
 
 /// The coefficients that must have values before a set can be made.
@@ -20,6 +21,9 @@ std::vector<int> parametersOf(const SetDeclaration& set);
 
 /// How the list of statements tells a kind: assertions and formulas of sets stand there as formulas.
 StatementKind kindOf(const Statement& statement);
+
+/// How that list tells what a read, write or display is about.
+int subjectNumber(const Statement& statement);
 
 /// The records of statements. Sets, subsets and files must stand in the registry.
 axs::SetStatement setRecord(const SetDeclaration& set);
