@@ -128,6 +128,10 @@ TEST_F(ClosureTest, IsSavedAndTakenUpAgain) {
   EXPECT_EQ(closure("use environment file ;"), "E-Error in command file input");
   EXPECT_EQ(closure("modify closure from environment file first ; save environment file first ;"),
             "E-Modify/Save Environment file must not have same name");
+  ++rxinc1::ncp(t);
+  EXPECT_EQ(closure("use environment file first ;"), "E - Error in batch mode");
+  EXPECT_THAT(told, HasSubstr("variable 't'\n  has length 4"));
+  --rxinc1::ncp(t);
   rxinc1::vcnam(f) = "fp";
   EXPECT_EQ(closure("use environment file first ;"), "E - Error in batch mode");
   EXPECT_THAT(told, HasSubstr("has name 'fp'"));
@@ -178,6 +182,9 @@ TEST_F(ShockTest, ComeFromEveryKindOfStatement) {
                       {"SRC", har::Argument::Kind::Known, {"dom", "imp"}}};
   file.reals(header, {1, 2, 3, 4, 5, 6});
   file.close();
+  har::Writer more("more.har");
+  more.matrix("ONES", "", {4});
+  more.close();
   std::ofstream("taxes.txt") << "3 real row_order ;\n7 8 9\n";
   constexpr const char* partly = "exogenous t 2 x 1 2 delB f ; rest endogenous ;\n";
   struct Case {
@@ -192,6 +199,8 @@ TEST_F(ShockTest, ComeFromEveryKindOfStatement) {
            {"shock t(MADE) = uniform 2 ;", "t2=2 t3=2 "},
            {"shock t = file taxes.txt ;", "t1=7 t2=8 t3=9 "},
            {"shock t = file taxes.har header \"ONES\" ;", "t1=1 t2=2 t3=3 "},
+           {"shock t = file taxes.har header \"ONES\" ; shock f = file more.har header \"ONES\" ;",
+            "t1=1 t2=2 t3=3 f1=4 "},
            {"shock t = file taxes.har header\"WIDE\" slice \"imp\" ;", "t1=4 t2=5 t3=6 "},
            {"shock t = select from file taxes.txt ;", "t2=8 ", partly},
            {"shock x = select from file taxes.har header \"WIDE\" ;", "x1=1 x2=2 ", partly},
@@ -208,12 +217,23 @@ TEST_F(ShockTest, ComeFromEveryKindOfStatement) {
            {"change p 1 = 5 ; change delB = 5 ;", "p1=5 delB1=5 ", "exogenous p delB f ; rest endogenous ;"},
            {"percent_change p 1 = 5 ; percent_change delB = 10 ;", "p1=5 delB1=5 ",
             "exogenous p delB f ; rest endogenous ;"},
-           {"shock p 1 = 10 ; achange p 1 = 11 ;", "p1=21 ", "exogenous p delB f ; rest endogenous ;"},
+           {"shock p 2 = 10 ; achange p 2 = 11 ;", "p2=15.5 ", "exogenous p delB f ; rest endogenous ;"},
            {"shock p 1 = 10 ; tfinal_level p 1 = 130 ;", "p1=30 ", "exogenous p delB f ; rest endogenous ;"},
            {"shock t 2 = rate% 10 ;", "t2=1.66667 "},  // 20 per cent become 22
        }) {
     EXPECT_EQ(shocks(one.statements, one.chosen), one.shocks) << one.statements << told;
   }
+}
+
+TEST_F(ShockTest, StartFromLevelsOfAnySign) {
+  constexpr const char* prices = "exogenous p delB f ; rest endogenous ;\n";
+  float* const price = ssctp(2).reals();
+  price[0] = 0;
+  price[1] = -200;
+  EXPECT_EQ(shocks("final_level p = 0 -220 330 ;", prices), "p2=10 p3=10 ") << told;
+  EXPECT_EQ(shocks("change p 1 = 1 ;", prices), "E-CHANGE not possible via %-change shock");
+  ssctp(4).reals()[0] = 0;  // a tax of 100 per cent
+  EXPECT_EQ(shocks("shock t 1 = rate% -10 ;"), "E-Pre-sim value must be positive for Rate%");
 }
 
 TEST_F(ShockTest, AreRefusedWithAReason) {
@@ -229,6 +249,8 @@ TEST_F(ShockTest, AreRefusedWithAReason) {
            {"", "E-No shock statements", "At least one shock must be specified"},
            {"shock p = uniform 1 ;", "E-Unexpected input in non-recovery mode",
             "No components of 'p' are exogenous"},
+           {"shock x 1 3 = 1 1 ;", "E-Unexpected input in non-recovery mode", "is not exogenous",
+            "exogenous t 2 x 1 2 delB f ; rest endogenous ;\n"},
            {"shock t = 1 2 ;", "E-Too few shock values", "found only 2"},
            {"shock t = 1000000000*2 ;", "E-Too many shock values", "found at least 1000000000"},
            {"shock t = 1 two 3 ;", "E-problem converting string to real(s) in shock command [2]", "\"two\""},

@@ -15,6 +15,7 @@
 #include "dataio/data_statements.h"
 #include "dataio/data_versions.h"
 #include "dataio/display_file.h"
+#include "dataio/fields.h"
 #include "dataio/label_check.h"
 #include "dataio/number_input.h"
 #include "dataio/sets.h"
@@ -201,6 +202,7 @@ TEST_F(DataTest, TextArraysAreReadInAnyOrder) {
                              "header \"\" 4 2 ;",
                              "4 2 ;\n1 2\n",
                              "4 2 integer ;\n1 2 3 4 5 6 7 8",
+                             "4 2 real spreadsheet ;\n1,,5\n2,6\n3,7\n4,8\n",
                              "1 1 1 1 1 1 1 1 ;"};
   for (const char* text : bad) {
     write("data.txt", text);
@@ -469,6 +471,7 @@ TEST_F(StatementTest, NewFilesAppearWhenTheyAreWhole) {
 }
 
 TEST_F(DataTest, ArraysAreDisplayedAsTables) {
+  EXPECT_THAT(tableField(-123456.78F, 9, 2), testing::Not(HasSubstr("*")));
   displayFile.name = "out.dis";
   displayFile.layout.decimals = 2;
   displayFile.layout.width = 80;
@@ -555,6 +558,10 @@ TEST_F(StatementTest, TransfersCopyWhatTheModelDoesNotRead) {
   har::Reader copied("new.har");
   EXPECT_TRUE(copied.has("OTHR") && copied.has("ALSO"));
   EXPECT_FALSE(copied.has("READ"));
+  rxinc5::trhd(1) = rxinc5::allUnwritten;
+  kgtrhd(first, 1);
+  kgcdf();
+  EXPECT_TRUE(har::Reader("new.har").has("READ"));
   rxinc5::trfln2(2) = -arrays;  // there is no updated version
   EXPECT_THROW(kgtrhd(first, 2), Failure);
 }
@@ -599,7 +606,7 @@ class ShopTest : public testing::Test {
 
     har::Writer out("base.har");
     out.texts("COM", "goods", {"food", "tools"}, 12);
-    out.reals({.name = "USE", .sizes = {{2, 2, 1, 1, 1, 1, 1}}}, {1, 2, 3, 4});
+    out.reals({.name = "USE", .longName = "as of 2026", .sizes = {{2, 2, 1, 1, 1, 1, 1}}}, {1, 2, 3, 4});
     out.reals({.name = "STCK", .sizes = {{2, 1, 1, 1, 1, 1, 1}}}, {5, 6});
     out.texts("NOTE", "", {"not read by the model"}, 30);
     out.close();
@@ -665,6 +672,7 @@ TEST_F(ShopTest, UpdatedFilesServeAsDataOfTheNextRun) {
 
   har::Reader file("new.har");
   EXPECT_THAT(file.reals("USE").values, ElementsAre(10, 20, 30, 40));
+  EXPECT_EQ(file.find("USE")->longName, "as of 2026");
   EXPECT_THAT(file.reals("STCK").values, ElementsAre(5, 6));
   EXPECT_THAT(file.texts("COM"), ElementsAre("food", "tools"));
   EXPECT_FALSE(file.has("NOTE"));

@@ -222,6 +222,7 @@ TEST(Language, RefusesWhatItCannotTranslate) {
       {"Coefficient (integer) (all,a,COM)(all,b,COM)(all,c,COM) N(a,b,c); Read N from file DATA header \"N\";",
        "Integer coefficients of dimension 3 or more"},
       {"Display INCOME(\"rich\");", "Set HOU has no listed element 'rich'"},
+      {"Coefficient N; Formula N = SUM(c,COM: SUM(h,HOU: c = h, 1) > 0, 1);", "belong to different sets"},
       {"Solve everything;", "Unknown statement 'Solve'"},
   };
   for (const auto& [statement, reason] : cases) {
@@ -237,12 +238,14 @@ Set CITY (a, c1 - c3, d08 - d10, e9 - e11);
 Set SOUTH (c2, d09);
 Subset SOUTH is subset of CITY;
 Set NORTH = CITY - SOUTH;
-Set ALLCITY = NORTH union SOUTH;)");
+Set ALLCITY = NORTH union SOUTH;
+Set SHARED = CITY intersect SOUTH;)");
   EXPECT_THAT(model.sets[0].elements,
               ElementsAre("a", "c1", "c2", "c3", "d08", "d09", "d10", "e9", "e10", "e11"));
   std::vector<std::pair<int, int>> relations;
   for (const SubsetDeclaration& one : model.subsets) relations.emplace_back(one.small, one.big);
-  EXPECT_THAT(relations, ElementsAre(std::pair(2, 1), std::pair(3, 1), std::pair(3, 4), std::pair(2, 4)));
+  EXPECT_THAT(relations, ElementsAre(std::pair(2, 1), std::pair(3, 1), std::pair(3, 4), std::pair(2, 4),
+                                     std::pair(5, 1), std::pair(5, 2)));
 }
 
 TEST(Language, EveryCoefficientOfAnEquationNeedsValues) {

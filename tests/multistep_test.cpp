@@ -61,6 +61,10 @@ TEST(Multistep, ThreeResultsAreExtrapolatedAndJudged) {
            {gragg, {20.97403f, 20.99345f, 20.99709f}, 7, 5, 21.00001},  // X +10%
            {gragg, {-75, -74.64285f, -74.79076f}, 16, 2, -74.79076},    // X -50%: no pattern, so the last
                                                                         // counts
+           {euler, {100, 101.2f, 101.82f}, 8, 2, 103.39},
+           {euler, {100, 101, 101.9f}, 11, 2, 101.9},
+           {euler, {7, 7.00002f, 7.00006f}, 9, 5, 7.0000267},
+           {euler, {5e-6f, -3e-6f, 4e-6f}, 6, -1, 32.5e-6},
            {euler, {1, 2, 5}, 13, 0, 5},
            {euler, {1e-9f, -1e-9f, 2e-9f}, 5, -1, 1.35e-8},
            {euler, {7, 7, 7}, 3, 6, 7}}) {

@@ -21,6 +21,7 @@
 #include "registry/auxiliary_files.h"
 #include "registry/rxinc1.h"
 #include "registry/rxinc5.h"
+#include "results/impossible_changes.h"
 #include "results/shock_check.h"
 #include "results/solution_file.h"
 #include "results/wanted_results.h"
@@ -311,6 +312,13 @@ TEST_F(Results, ComponentsThatRunAwayAreReported) {
   EXPECT_THAT(told, HasSubstr(" %% w(cloth) in subinterval number 2."));
   EXPECT_NEAR(before[0][7], 2.01, 1e-5);
 }
+TEST_F(Results, FallsOfMoreThanEverythingAreTold) {
+  for (const float change : {-100.0F, -101.0F}) {
+    const std::string told = shownBy([&] { tellImpossibleChanges(variables, Solution(10, change)); });
+    EXPECT_EQ(told.empty(), change == -100) << told;
+  }
+}
+
 TEST_F(Results, CommandFileChoosesResultsAndSubtotals) {
   struct Case {
     std::string statements;
@@ -366,6 +374,13 @@ TEST_F(Results, ValuesAreTestedAgainstTheirRange) {
     EXPECT_EQ(kgcuv(1, std::vector<float>{0, -1.5f, 3}, Tested::Extrapolated), accepted) << bound;
   }
   EXPECT_THAT(shownBy(kgerwa), HasSubstr("There have been 4 range-check warnings"));
+
+  rxinc1::numcs = 2;  // one without a range follows
+  rxinc1::csrange.push_back(false);
+  setup::options.extrapolatedOutOfRange = Severity::Fatal;
+  DataVersion data;
+  data.values.assign(2, {0, 1, 4});
+  EXPECT_FALSE(kgudex({{1, 2}, 2, Method::Euler, 0}, std::vector(2, data)).inRange);
 }
 TEST_F(Results, SubtotalsAddUpWhereResultsShowNoPattern) {
   kgpf1 = {};

@@ -165,6 +165,7 @@ TEST(SetExpressions, FollowTheOrderOfTheirTerms) {
     return kgstexp(4);
   };
   EXPECT_THAT(result({1, either, 2}), ElementsAre("a1", "X2", "b1"));
+  EXPECT_THAT(result({1, both, 2}), ElementsAre("X2"));
   EXPECT_THAT(result({1, either, 2, both, 3}), ElementsAre("b1"));
   EXPECT_THAT(result({1, either, open, 2, both, 3, close}), ElementsAre("a1", "X2", "b1"));
   EXPECT_THAT(result({2, without, 1, joined, element}), ElementsAre("b1", "extra"));

@@ -110,13 +110,20 @@ TEST_F(Quota, SubtotalsOfTheAccurateRunAddUp) {
 }
 
 TEST_F(Quota, StatesMayDifferWhereBothHold) {
-  const Ending ending =
-      run(QUOTA, "run",
-          "exogenous p_SPENT p_PRICE p_LIMIT $del_Newton ;\nrest endogenous ;\nverbal "
-          "description = Quotas;\nshock p_SPENT = 20.00001 19.99999 0 0 ;\nmethod = gragg ;\n"
-          "steps = 2 4 6 ;\n");
-  EXPECT_EQ(ending.status, 0);
-  EXPECT_THAT(ending.told, testing::HasSubstr("states are sufficiently close to be ok."));
+  const std::string strict = "complementarity tolerance = 1E-9 quota ;\n";
+  for (const auto& [more, status, told] :
+       {std::tuple{std::string(), 0, "states are sufficiently close to be ok."},
+        {strict, 1, "E-Problem with accurate simulation"},
+        {strict + "automatic accuracy = yes ;\n", 0, "Redoing subinterval number"}}) {
+    const Ending ending =
+        run(QUOTA, "run",
+            "exogenous p_SPENT p_PRICE p_LIMIT $del_Newton ;\nrest endogenous ;\nverbal "
+            "description = Quotas;\nshock p_SPENT = 20.00001 19.99999 0 0 ;\nmethod = gragg ;\n"
+            "steps = 2 4 6 ;\n" +
+                more);
+    EXPECT_EQ(ending.status, status) << more;
+    EXPECT_THAT(ending.told, testing::HasSubstr(told)) << more;
+  }
 }
 
 TEST_F(Quota, TellsWhatCannotBe) {

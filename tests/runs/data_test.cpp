@@ -30,6 +30,15 @@ TEST_F(MarketTest, TakesTheSameValuesFromTextAndHeaderArrayFiles) {
   EXPECT_THAT(text.reals("0009").values, testing::ElementsAre(0.25, 0.5, 0.75, 1));
 }
 
+TEST_F(MarketTest, TellsWhichValueIsNoNumber) {
+  std::vector<Good> spoilt = goods;
+  spoilt[1].stock = std::nan("");
+  writeMarket("market.har", spoilt);
+  const Ending ending = run(MARKET, "run", "simulation = no ;\nfile DATA = market.har ;\n");
+  EXPECT_EQ(ending.status, 1);
+  EXPECT_THAT(ending.told, testing::ContainsRegex("STOCK\\(bread\\)\n.*isn't a number"));
+}
+
 TEST_F(MarketTest, RefusesATextFileWithSomethingThatIsNoNumber) {
   write("market.txt", "2 real ;\n1 two\n");
   const Ending ending = run(STALL, "text", "simulation = no ;\nfile DATA = market.txt ;\n");

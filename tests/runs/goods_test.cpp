@@ -17,7 +17,8 @@ class DataForms : public RunTest {
   }
 
   /// A run in which the user types the third mapping and then a number.
-  static Ending runWith(const std::vector<std::string>& mapping, const std::string& statements = {}) {
+  static Ending runWith(const std::vector<std::string>& mapping, const std::string& statements = {},
+                        const std::string& method = "johansen") {
     har::Writer data("data.har");
     writeArray(data, "Y", {10, 30});
     writeArray(data, "Z", {20});
@@ -27,14 +28,14 @@ class DataForms : public RunTest {
     data.texts("GRUP", "", {"one", "two"}, 12);
     data.texts("MLAT", "", {"cloth", "bread"}, 12);
     data.close();
-    write("mapping.txt", "1 ;\n7\n1 ; ! kg\n9\n3 strings length 12 ;\nfood\nFOOD\nother\n");
+    write("mapping.txt", "1 ;\n7\n1 ; ! kg\n9\n3 strings length 12 ;\nfood\nFOOD\nother\n1 ;\n11\n");
     write("typed.txt", "food\nfood\nother\n5\n");
     write("run.cmf",
           "file DATA = data.har ;\nfile TXT = mapping.txt ;\nupdated file DATA = after.har ;\n"
           "updated file TXT = mapping-after.txt ;\n"
           "updated file UPD = prices.har ;\nupdated terminal data = typed-after.txt ;\nexogenous q ;\n"
-          "rest endogenous ;\nshock q = 10 ;\nmethod = johansen ;\nverbal description = Goods ;\n" +
-              statements);
+          "rest endogenous ;\nshock q = 10 ;\nmethod = " +
+              method + " ;\nverbal description = Goods ;\n" + statements);
     const std::string command = std::string(GOODS) + " -cmf run.cmf < typed.txt > run.out";
     const int status = std::system(command.c_str());
     return {WEXITSTATUS(status), contentOf("run.out")};
@@ -64,10 +65,20 @@ xpostsim (end) ;)");
   EXPECT_THAT(after.texts("OLD"), ElementsAre("kept"));
   EXPECT_THAT(after.texts("GRUP"), ElementsAre("one", "two"));
   EXPECT_THAT(after.texts("MLAT"), ElementsAre("cloth", "bread"));
-  EXPECT_THAT(prices.reals("PRIC").values, ElementsAre(1.1F, 1.1F, 1.1F));
+  EXPECT_THAT(prices.reals("PRIC").values, ElementsAre(1.1F, 1, 1.1F));
   EXPECT_THAT(contentOf("typed-after.txt"), HasSubstr("5.5000000"));
   EXPECT_THAT(contentOf("mapping-after.txt"),
               HasSubstr("1 real ;\n   7.6999998\n\n1 ; ! kg\n9\n 3 strings length 12 longname\n"));
+  EXPECT_THAT(contentOf("mapping-after.txt"), testing::EndsWith("1 ;\n11\n"));
+}
+
+/// The changes of each step start from zero, also those of components without an update.
+TEST_F(DataForms, WhatNoUpdateReachesStaysAsItIs) {
+  const Ending ending = runWith({"food", "food", "other"}, {}, "euler ;\nsteps = 2 4");
+  ASSERT_EQ(ending.status, 0) << ending.told;
+  EXPECT_THAT(har::Reader("prices.har").reals("PRIC").values,
+              testing::Pointwise(testing::FloatNear(1e-5F), {1.1F, 1.0F, 1.1F}));
+  EXPECT_GT(SolutionReader("run.sl4").changes("r")[1], 15);  // bread grows beyond 20 in the first step
 }
 
 TEST_F(DataForms, TheTerminalTellsWhatToType) {

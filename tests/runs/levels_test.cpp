@@ -29,6 +29,9 @@ TEST_F(LevelsTest, EquationsInLevelsAreFulfilled) {
               testing::Pointwise(testing::FloatNear(2e-3F), {apples.priceChange, bread.priceChange}));
   EXPECT_THAT(solution.changes("p_SOLD"),
               testing::Pointwise(testing::FloatNear(2e-3F), {apples.soldChange, bread.soldChange}));
+  EXPECT_THAT(
+      solution.changes("p_RELATIVE"),
+      testing::Pointwise(testing::FloatNear(2e-3F), {0.0, 100 * (bread.price / 2 / apples.price - 1)}));
   const double total = 1.25 * 12 * 1.25 * 1.25 + bread.price * 12 * bread.price * bread.price;
   EXPECT_NEAR(solution.changes("p_TOTAL")[0], 100 * (total / 90 - 1), 2e-3);
 }

@@ -21,6 +21,7 @@ class MarketTest : public RunTest {
       for (const Good& good : goods) values.push_back(static_cast<float>(good.*member));
       har::Header array;
       array.name = header;
+      array.longName = "As measured";
       array.sizes(1) = static_cast<int>(goods.size());
       out.reals(array, values);
     };

@@ -24,9 +24,9 @@ class Periods : public RunTest {
 
 TEST_F(Periods, SizesFollowTheData) {
   for (const auto& [last, names] :
-       {std::pair<int, std::vector<std::string>>{1, {"t0", "t1"}}, {3, {"t0", "t1", "t2", "t3"}}}) {
+       {std::pair<int, std::vector<std::string>>{2, {"t0", "t1", "t2"}}, {3, {"t0", "t1", "t2", "t3"}}}) {
     const Ending ending = runWith(last, R"(
-xset (intertemporal) INNER (t[1] - t[NT-1]) ;
+xset (intertemporal) INNER (t[2] - t[NT-1]) ;
 xsubset INNER is subset of TIME ;
 xset PAIRS = YEARS x WORKERS ;
 xset OLD maximum size 9 size NT ;
@@ -43,7 +43,7 @@ xwrite (set) YEARS to file OUT header "YEAR" ;)");
     ASSERT_EQ(capital.size(), names.size());
     for (std::size_t t = 0; t < capital.size(); ++t) EXPECT_NEAR(capital[t], 100 * std::pow(1.1, t), 1e-4);
     EXPECT_EQ(out.reals("AGE").values.back(), static_cast<float>(last));
-    EXPECT_EQ(out.reals("INNR").values, std::vector(capital.begin() + 1, capital.end() - 1));
+    EXPECT_EQ(out.reals("INNR").values, std::vector(capital.begin() + 2, capital.end() - 1));
     const std::vector<float> growth = SolutionReader("run.sl4").changes("x");
     for (std::size_t t = 0; t < growth.size(); ++t)
       EXPECT_NEAR(growth[t], 2.0 * static_cast<double>(t), 1e-5);
@@ -60,6 +60,7 @@ TEST_F(Periods, ParametersThatDontFitAreRefusedBeforeAnythingIsSolved) {
       {2, "xset A = YEARS x YEARS ;\nxset B = A x A ;\nxset C = B x B ;\nxset D = C x C ;",
        "Set 'D' would have 43046721 elements."},
       {0, "", "Where 'f' is 't[0]'"},
+      {1, "", "Where 'f' is 't[0]'"},  // in an equation
       {2, "xset A size UNUSED ;", "No values have been assigned to this coefficient."},
       {2, "xset A size K ;", "This is not an integer coefficient."},
       {2, "xset (intertemporal) A (t[x]) ;", "Variables are not expected here."},

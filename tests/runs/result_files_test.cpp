@@ -43,6 +43,19 @@ TEST_F(ResultFiles, OneOddArrayHarmsNoOther) {
   EXPECT_THAT(copied, ElementsAre(1, 2));
 }
 
+TEST_F(ResultFiles, EquationsAreOnlyUsedWithTheirOwnValues) {
+  EXPECT_EQ(run(MARKET, "first", commands(std::string(shocks) + "equations file = first ;\n")).status, 0);
+  std::vector<Good> dearer = goods;
+  dearer[0].price *= 2;
+  writeMarket("market.har", dearer);
+  EXPECT_EQ(run(MARKET, "other", commands(shocks)).status, 0);
+  const std::string old = std::string(shocks) + "use equations file first ;\nuse slc file ";
+  EXPECT_EQ(run(MARKET, "again", commands(old + "first ;\n")).status, 0);
+  EXPECT_EQ(har::Reader("after.har").find("PRIC")->longName, "As measured");
+  EXPECT_THAT(run(MARKET, "again", commands(old + "other ;\n")).told,
+              HasSubstr("E-SLC file doesn't belong to Equations file"));
+}
+
 // The model's names have twelve characters, those of other programs may go on.
 TEST_F(ResultFiles, LongNamesOnDataFilesAreThoseOfTheModel) {
   std::vector<Good> renamed = goods;
@@ -183,6 +196,15 @@ TEST_F(ResultFiles, HoldTheSameInTheBareLayout) {
       run(MARKET, "later", commands(std::string(shocks) + "use equations file 4b ;\n"));
   ASSERT_EQ(fromEquations.status, 0) << fromEquations.told;
   EXPECT_EQ(SolutionReader("later.sl4").changes("x"), SolutionReader("ha.sl4").changes("x"));
+  const Ending levels = run(
+      LEVELS, "levels",
+      "exogenous c_WANTED p_CAPACITY $del_Newton ;\nrest endogenous ;\n"
+      "shock p_CAPACITY = 20 ;\nverbal description = A market;\nmethod = johansen ;\ndebug options = 184 ;\n");
+  ASSERT_EQ(levels.status, 0) << levels.told;
+  const PlainFile withLevels("levels.sl4");
+  const auto before = withLevels.realList("STLV", 2, 4), after = withLevels.realList("STLV", 2, 9),
+             change = withLevels.realList("STLV", 2, 14);
+  for (std::size_t i = 0; i < change.size(); ++i) EXPECT_EQ(change[i], after[i] - before[i]);
   const Ending refused = run(MARKET, "later", data + "take closure from solution file 4b ;\n");
   EXPECT_THAT(refused.told, HasSubstr("E-Inappropriate closure"));
 }
