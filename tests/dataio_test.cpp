@@ -122,7 +122,7 @@ class DataTest : public testing::Test {
     fs::remove_all(folder);
   }
 
-  static void fill(const std::vector<float>& values) { kg1datcv(Quantity::Coefficient, make, values); }
+  static void fill(const std::vector<float>& values) { kg1datcv(CoefficientNo{make}, values); }
   static void write(const fs::path& file, std::string_view text) { std::ofstream(file) << text; }
 
   const fs::path folder = fs::temp_directory_path() / ("dataio" + std::to_string(getpid()));
@@ -144,7 +144,7 @@ TEST_F(DataTest, SectionsFollowSubsetsAndElements) {
                         {{com, src}, {0, 2}, {5, 6, 7, 8}, "(COM,\"imp\")"},
                         {{tradeable, src}, {0, 1}, {1, 2, 4}, "(TRAD,\"dom\")"}};
   for (const Case& c : cases) {
-    const Section section = sectionOf(Quantity::Coefficient, make, c.over, c.elements);
+    const Section section = sectionOf(CoefficientNo{make}, c.over, c.elements);
     EXPECT_EQ(ovses2(section), c.text);
     EXPECT_EQ(valuesIn(section, eight.data()), c.values) << c.text;
     std::vector<float> full(8, -1);
@@ -152,7 +152,7 @@ TEST_F(DataTest, SectionsFollowSubsetsAndElements) {
     EXPECT_EQ(valuesIn(section, full.data()), c.values) << c.text;
     EXPECT_EQ(std::ranges::count(full, -1), 8 - std::ssize(c.values)) << c.text;
   }
-  EXPECT_THROW(sectionOf(Quantity::Coefficient, make, {src, src}, {}), Failure);
+  EXPECT_THROW(sectionOf(CoefficientNo{make}, {src, src}, {}), Failure);
 }
 
 // ---- Text arrays
@@ -182,7 +182,7 @@ TEST_F(DataTest, NumbersAreReadWithRepeatCounts) {
 }
 
 TEST_F(DataTest, TextArraysAreReadInAnyOrder) {
-  const Section whole = sectionOf(Quantity::Coefficient, make);
+  const Section whole = sectionOf(CoefficientNo{make});
   const char* const files[] = {
       "! values by goods\n4 2 ;\n1 5\n2 6 ! tools\n3 7\n4 8\n",
       "4 2 REAL col_order header \"ABCD\" longname \"a, b; c\" ;\n1 2\n 3 4\n5 6 7 8\n",
@@ -220,9 +220,8 @@ TEST_F(DataTest, TextArraysAreReadInAnyOrder) {
 TEST_F(DataTest, TextArraysComeBackAsTheyWereWritten) {
   const std::vector<float> values{0, -1.5F, 1e-20F, 3.25e30F, 12345.678F, 0.1F, -7, 1e8F};
   const std::vector<int> numbers{-2147483647, 0, 7, 2147483647};
-  const Section whole = sectionOf(Quantity::Coefficient, make),
-                vector = sectionOf(Quantity::Coefficient, counted);
-  const Section part = sectionOf(Quantity::Coefficient, make, {}, {0, 2});
+  const Section whole = sectionOf(CoefficientNo{make}), vector = sectionOf(CoefficientNo{counted});
+  const Section part = sectionOf(CoefficientNo{make}, {}, {0, 2});
   for (const char* order : {"row", "col", "sso"}) {
     TextFile file;
     ASSERT_TRUE(file.open("data.txt", TextFile::Mode::Create));
@@ -248,11 +247,10 @@ TEST_F(DataTest, EachDisplayCanHavePagesOfItsOwn) {
   displayFile = {.name = "out.dis",
                  .layout = {.width = 70, .length = 20, .decimals = 0, .newPageForEach = true}};
   rxinc5::ssz(com) = 0;
-  const Section none = sectionOf(Quantity::Coefficient, counted);
+  const Section none = sectionOf(CoefficientNo{counted});
   rxinc5::ssz(com) = 4;
-  kgdsp(Quantity::Coefficient, counted, none, std::vector<int>{}, "");
-  kgdsp(Quantity::Coefficient, counted, sectionOf(Quantity::Coefficient, counted),
-        std::vector<int>{1, 2, 3, 2147483647}, "");
+  kgdsp(none, std::vector<int>{}, "");
+  kgdsp(sectionOf(CoefficientNo{counted}), std::vector<int>{1, 2, 3, 2147483647}, "");
   finishNewFiles();
   std::string found = contentOf("out.dis");
   EXPECT_THAT(found, testing::StartsWith(" ! (This Display file is 'out.dis'.)"));
@@ -293,10 +291,7 @@ class StatementTest : public DataTest {
     first.first = true;
     fill(eight);
     har::Writer out("data.har");
-    writeArray(out, {.number = make,
-                     .section = sectionOf(Quantity::Coefficient, make),
-                     .header = "MAKE",
-                     .longName = "as read"});
+    writeArray(out, {.section = sectionOf(CoefficientNo{make}), .header = "MAKE", .longName = "as read"});
     out.integers("CNT", "", {4, 3, 2, 1});
     out.integers("ROW", "", {1, 2, 3, 4}, 1, 4);
     out.reals({.name = "BARE",
@@ -328,7 +323,7 @@ class StatementTest : public DataTest {
     s.item = 2;
     return s;
   }
-  static std::vector<float> makeNow() { return kgcuvtv(Quantity::Coefficient, make); }
+  static std::vector<float> makeNow() { return kgcuvtv(CoefficientNo{make}); }
 
   Pass first;
 };
@@ -340,13 +335,13 @@ TEST_F(StatementTest, TheSameDataComeFromTextAndHeaderArrayFiles) {
     kgscrs(first, reading(make, file, "MAKE"));
     kgscrs(first, reading(counted, file, "CNT"));
     EXPECT_EQ(makeNow(), eight);
-    EXPECT_THAT(integerValues(counted), ElementsAre(4, 3, 2, 1));
+    EXPECT_THAT(integerValues(sectionOf(CoefficientNo{counted})), ElementsAre(4, 3, 2, 1));
   }
   EXPECT_EQ(rxinc1::rdlnm(1), "as read");
   kgscrs(first, reading(make, plain, ""));  // going back in the file
   EXPECT_EQ(makeNow(), eight);
   kgscrs(first, reading(counted, arrays, "ROW"));
-  EXPECT_THAT(integerValues(counted), ElementsAre(1, 2, 3, 4));
+  EXPECT_THAT(integerValues(sectionOf(CoefficientNo{counted})), ElementsAre(1, 2, 3, 4));
 }
 
 TEST_F(StatementTest, APartIsReadIntoItsPlace) {
@@ -476,9 +471,8 @@ TEST_F(DataTest, ArraysAreDisplayedAsTables) {
   displayFile.layout.decimals = 2;
   displayFile.layout.width = 80;
   const std::vector<float> values{1, 2, 2, 2, 5, 6, 6, 6};
-  kgdsp(Quantity::Coefficient, make, sectionOf(Quantity::Coefficient, make), values, "make matrix");
-  kgdsp(Quantity::Coefficient, make, sectionOf(Quantity::Coefficient, make, {tradeable}, {0, 2}),
-        std::vector<float>{5, 5, 5}, "");
+  kgdsp(sectionOf(CoefficientNo{make}), values, "make matrix");
+  kgdsp(sectionOf(CoefficientNo{make}, {tradeable}, {0, 2}), std::vector<float>{5, 5, 5}, "");
   finishNewFiles();
   EXPECT_THAT(contentOf("out.dis"), HasSubstr(R"(Display of (all of) 'MAKE(COM,SRC)'.
  This coefficient is of size 4x2.
@@ -761,7 +755,7 @@ TEST_F(ShopTest, ValuesBeforeAndAfterASimulationHaveTheirFiles) {
   coefficientFiles = {.slc = "shop.slc", .udc = "shop.udc", .avc = "shop.avc"};
   kgpf1 = {.subinterval = 1, .calculation = 1, .pass = 1};
   kgwacv();
-  kg1datcv(Quantity::Coefficient, 2, std::vector<float>{7, 8});
+  kg1datcv(CoefficientNo{2}, std::vector<float>{7, 8});
   rxinc1::cscalc(1) = false;  // only the equations use it
   kgpf1 = {.postSimulation = 1};
   kgwacv();

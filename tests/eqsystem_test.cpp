@@ -191,14 +191,14 @@ TEST_F(SystemTest, StartsFromTheValuesOfAnEarlierRun) {
   kgpf1 = {.subinterval = 1, .calculation = 1, .pass = 1};
   kgwacv();
   finishCoefficientFiles();
-  const std::vector<float> use = kgcuvtv(Quantity::Coefficient, 1);
+  const std::vector<float> use = kgcuvtv(CoefficientNo{1});
   const Store<std::string> elements = rxinc3::stel;
   releaseCoefficients();
   rxinc3::stel = {};
   rxinc6::ssmp = {};
   rxinc5::ssz.assign(rxinc5::numst, -1);
   startFromValues("trade.slc");
-  EXPECT_EQ(kgcuvtv(Quantity::Coefficient, 1), use);
+  EXPECT_EQ(kgcuvtv(CoefficientNo{1}), use);
   EXPECT_EQ(rxinc3::stel.all(), elements.all());
   EXPECT_THAT(rxinc5::ssz.all(), ElementsAre(3, 2, 2, 1));
   EXPECT_THAT(rxinc6::ssmp.all(), ElementsAre(3, 2));

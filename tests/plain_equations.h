@@ -170,7 +170,7 @@ class Equations {
   const std::vector<Form>& variable(int v) {
     std::vector<Form>& forms = variables_[v];
     if (!forms.empty()) return forms;
-    std::vector<Form> made(static_cast<std::size_t>(kgcvsiz(Quantity::Variable, v)));
+    std::vector<Form> made(static_cast<std::size_t>(kgcvsiz(VariableNo{v})));
     if (rxinc1::vcstat(v) == Status::System) {
       for (std::size_t c = 0; c < made.size(); ++c)
         made[c].terms[rxinc1::colbf(v) + static_cast<int>(c) + 1] = 1;
@@ -220,7 +220,7 @@ class Equations {
         addIndex(word(), rxinc1::variableSet(variable, k));
       }
       at_ = arguments;
-      return component(Quantity::Variable, variable);
+      return component(VariableNo{variable});
     }
 
     void end() {
@@ -358,7 +358,7 @@ class Equations {
       const auto found = klsmcv(name);
       if (!found) fail("unknown name " + name);
       const int number = found->number;
-      const Place place = component(found->kind, number);
+      const Place place = component(*found);
       if (found->kind == Quantity::Variable) {
         return [number, place, &equations = equations_](Positions& at) {
           return equations.variable(number)[static_cast<std::size_t>(place(at))];
@@ -372,14 +372,12 @@ class Equations {
     }
 
     /// Where the arguments in brackets point, counted from 0.
-    Place component(Quantity kind, int number) {
-      const std::vector<int> sizes = argumentSizes(kind, number);
+    Place component(Named named) {
+      const std::vector<int> sets = setsOf(named), sizes = argumentSizes(named);
       std::vector<Place> places;
       for (std::size_t k = 0; k < sizes.size(); ++k) {
         take(k == 0 ? '(' : ',');
-        places.push_back(argument(kind == Quantity::Variable
-                                      ? rxinc1::variableSet(number, static_cast<int>(k) + 1)
-                                      : rxinc1::coefficientSet(number, static_cast<int>(k) + 1)));
+        places.push_back(argument(sets[k]));
       }
       if (!sizes.empty()) take(')');
       return [places, sizes](Positions& at) {

@@ -314,17 +314,17 @@ TEST_F(Components, GoByNumberPositionsAndName) {
   EXPECT_THAT(ovcnta(4, sizes), ElementsAre(1, 2));
   EXPECT_THAT(ovcnta(12, sizes), ElementsAre(3, 4));
   EXPECT_THROW(ovcnta(13, sizes), Failure);
-  EXPECT_EQ(kgcvac(Quantity::Variable, 1, 6), "x(west,2)");
-  EXPECT_EQ(kgcvac(Quantity::Variable, 1, 6, ", ", true), "x(\"west\", 2)");
-  EXPECT_EQ(kgcvac(Quantity::Variable, 1, 0), "x(REG,YEAR)");
+  EXPECT_EQ(kgcvac(VariableNo{1}, 6), "x(west,2)");
+  EXPECT_EQ(kgcvac(VariableNo{1}, 6, ", ", true), "x(\"west\", 2)");
+  EXPECT_EQ(kgcvac(VariableNo{1}, 0), "x(REG,YEAR)");
   EXPECT_EQ(rxinc5::elementPosition(1, "South "), 2);
 }
 
 TEST_F(Components, AreNoMoreThanTheLargestInteger) {
   rxinc5::ssz.all() = {46340, 46340};
-  EXPECT_EQ(kgcvsiz(Quantity::Variable, 1), 2147395600);
+  EXPECT_EQ(kgcvsiz(VariableNo{1}), 2147395600);
   rxinc5::ssz.all() = {65536, 32768};
-  EXPECT_THROW(kgcvsiz(Quantity::Variable, 1), Failure);
+  EXPECT_THROW(kgcvsiz(VariableNo{1}), Failure);
 }
 
 TEST(TableFile, RefusesLettersThatNobodyKnows) {

@@ -276,7 +276,7 @@ Change cai1v2(const Choice& choice, std::string_view what, Selection& selection,
     if (!among || among->has(v, c)) continue;
     cmsep();
     say("\n {} [this is component number {}] is not\b {}\n  and so it cannot be chosen to be {}.",
-        kgcvac(Quantity::Variable, v, c), c, amongWhat, what);
+        kgcvac(VariableNo{v}, c), c, amongWhat, what);
     leaveUnchanged();
   }
 

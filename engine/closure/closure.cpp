@@ -170,7 +170,7 @@ void ClosureBuilder::checkSide(const Choice& side, const char* name, ClosureStat
   const int v = side.variable;
   reach(side.word);
   const auto shown = [v](int c) {
-    return filled("{} [this is component number {}]", kgcvac(Quantity::Variable, v, c), c);
+    return filled("{} [this is component number {}]", kgcvac(VariableNo{v}, c), c);
   };
   constexpr std::string_view code = "E-Swap failed";
   for (const int c : side.components) {

@@ -7,6 +7,7 @@
 #include <string>
 
 #include "closure/choice.h"
+#include "registry/components.h"
 #include "registry/rxinc1.h"
 #include "registry/rxinc5.h"
 #include "support/failure.h"
@@ -44,16 +45,9 @@ std::vector<ArgumentType> argumentTypes(const std::vector<int>& variables) {
     const auto known = std::ranges::find(types, sets, &ArgumentType::sets);
     return known != types.end() ? *known : types.emplace_back(ArgumentType{sets, {}, 0});
   };
-  for (const int v : variables) {
-    std::vector<int> sets;
-    for (int k = 1; k <= rxinc1::vcnind(v); ++k) sets.push_back(rxinc1::variableSet(v, k));
-    typeOver(sets).variables.push_back(v);
-  }
+  for (const int v : variables) typeOver(setsOf(VariableNo{v})).variables.push_back(v);
   for (int e = 1; e <= rxinc1::numeq; ++e) {
-    if (rxinc1::eqstat(e) != EquationStatus::System) continue;
-    std::vector<int> sets;
-    for (int k = 1; k <= rxinc1::eqnind(e); ++k) sets.push_back(rxinc1::equationSet(e, k));
-    ++typeOver(sets).equations;
+    if (rxinc1::eqstat(e) == EquationStatus::System) ++typeOver(setsOf(EquationNo{e})).equations;
   }
   std::ranges::stable_sort(types, {}, [](const ArgumentType& type) { return type.sets.size(); });
   return types;

@@ -20,7 +20,7 @@ constexpr float infinity = std::numeric_limits<float>::infinity();
 /// Where the components of the complementarity are among those of a coefficient.
 std::vector<int> placesIn(int coefficient, const std::vector<int>& sets, std::size_t components) {
   if (rxinc1::csnind(coefficient) == 0) return std::vector<int>(components, 1);
-  const Section section = sectionOf(Quantity::Coefficient, coefficient, sets, {});
+  const Section section = sectionOf(CoefficientNo{coefficient}, sets, {});
   std::vector<int> all(static_cast<std::size_t>(section.full.product()));
   std::iota(all.begin(), all.end(), 1);
   std::vector<int> places = valuesIn(section, all.data());
@@ -57,11 +57,8 @@ Complementarity describe(int number) {
                       .upper = boundOf(text[2], text.substr(43, 20), entry(6), entry(11), infinity),
                       .variableTolerance = rxcomp::cpbactol(number),
                       .expressionTolerance = rxcomp::cpeactol(number)};
-  std::vector<int> sets;
-  for (int k = 1; k <= rxinc1::csnind(one.expressionLevel); ++k) {
-    sets.push_back(rxinc1::coefficientSet(one.expressionLevel, k));
-  }
-  const auto components = static_cast<std::size_t>(kgcvsiz(Quantity::Coefficient, one.expressionLevel));
+  const std::vector<int> sets = setsOf(CoefficientNo{one.expressionLevel});
+  const auto components = static_cast<std::size_t>(kgcvsiz(CoefficientNo{one.expressionLevel}));
   one.places = placesIn(one.variableLevel, sets, components);
   for (Complementarity::Bound* bound : {&one.lower, &one.upper}) {
     if (bound->coefficient > 0) bound->places = placesIn(bound->coefficient, sets, components);
@@ -77,7 +74,7 @@ const float* levelsIn(const DataVersion& data, int coefficient) {
 }  // namespace
 
 std::string Complementarity::nameOf(int component) const {
-  const std::string text = kgcvac(Quantity::Coefficient, expressionLevel, component);
+  const std::string text = kgcvac(CoefficientNo{expressionLevel}, component);
   return name + text.substr(rxinc1::csnam(expressionLevel).size());
 }
 

@@ -5,6 +5,7 @@
 
 #include "closure/arguments.h"
 #include "closure/choice.h"
+#include "registry/components.h"
 #include "registry/rxinc1.h"
 #include "registry/rxinc5.h"
 #include "support/failure.h"
@@ -75,11 +76,7 @@ class ComponentChooser {
   bool chooseWhere(std::size_t word, const std::vector<int>& sets) {
     bool any = false;
     for (const int v : chosen_.variables()) {
-      bool fits = rxinc1::vcnind(v) == static_cast<int>(sets.size()) && candidates_.components.count(v) > 0;
-      for (int k = 1; fits && k <= rxinc1::vcnind(v); ++k) {
-        fits = rxinc1::variableSet(v, k) == sets[static_cast<std::size_t>(k - 1)];
-      }
-      if (!fits) continue;
+      if (setsOf(VariableNo{v}) != sets || candidates_.components.count(v) == 0) continue;
       Choice choice;
       choice.variable = v;
       choice.word = word;

@@ -74,7 +74,7 @@ void refuseZeroLevel(const Shock& shock, const ZeroLevel& zero, int steps, bool 
                      bool midpointWorks) {
   showStatement(shock);
   say("\n The shock of {} per cent to {}\n  would result in that variable being exactly zero (in",
-      shock.value, kgcvac(Quantity::Variable, shock.variable, shock.component));
+      shock.value, kgcvac(VariableNo{shock.variable}, shock.component));
   if (severalSubintervals) {
     say("  levels) during subinterval number {},\n  after {} passes of the {}-pass simulation.",
         zero.subinterval, zero.passes, steps);
@@ -100,7 +100,7 @@ void refuseHugeLastStep(const Shock& shock, int steps, int subintervals) {
   showStatement(shock);
   say("\n %% The shock of {} per cent to {}\n  would result in that variable being very close to zero\n  (in "
       "levels) prior to the last Gragg step in subinterval number {}.",
-      shock.value, kgcvac(Quantity::Variable, shock.variable, shock.component), subintervals);
+      shock.value, kgcvac(VariableNo{shock.variable}, shock.component), subintervals);
   say(" That would result in a very large shock of {} to\n  that component on this last Gragg step.\n As a "
       "consequence, numerical results after that step\n  would be completely unreliable",
       last);

@@ -103,7 +103,7 @@ std::vector<float> onFile(const ValuePart& part) {
   // Values for a whole variable must have its shape too.
   const int v = part.choice.variable;
   const std::vector<int> sizes = largerThanOne({found.sizes.value.begin(), found.sizes.value.end()}),
-                         wanted = largerThanOne(argumentSizes(Quantity::Variable, v));
+                         wanted = largerThanOne(argumentSizes(VariableNo{v}));
   const bool whole = static_cast<int>(part.expected) == rxinc1::ncp(v);
   if (!whole || sizes.size() < 2 || sizes == wanted) return std::move(found.values);
   cmsep();
@@ -126,9 +126,8 @@ class CoefficientValues {
     reach(word_);
     matchVariable();
     expectWord(part_.statement, next, ";");
-    return withArguments ? kgcuvtv(Quantity::Coefficient, number_,
-                                   sectionOf(Quantity::Coefficient, number_, over_, elements_))
-                         : kgcuvtv(Quantity::Coefficient, number_);
+    return withArguments ? kgcuvtv(sectionOf(CoefficientNo{number_}, over_, elements_))
+                         : kgcuvtv(CoefficientNo{number_});
   }
 
  private:
@@ -153,7 +152,7 @@ class CoefficientValues {
       refuse("E-System-initiated coefficients not allowed",
              "    Sorry, system-initiated Coefficients cannot be used here.");
     }
-    for (int k = 1; k <= rxinc1::csnind(number_); ++k) over_.push_back(rxinc1::coefficientSet(number_, k));
+    over_ = setsOf(*found);
     elements_.resize(over_.size());
   }
 
@@ -189,10 +188,7 @@ class CoefficientValues {
   void matchVariable() const {
     const int v = part_.choice.variable;
     std::vector<int> wanted = part_.choice.sets;
-    if (part_.choice.all || part_.selecting) {
-      wanted.clear();
-      for (int k = 1; k <= rxinc1::vcnind(v); ++k) wanted.push_back(rxinc1::variableSet(v, k));
-    }
+    if (part_.choice.all || part_.selecting) wanted = setsOf(VariableNo{v});
     std::vector<int> found = over_;
     for (std::vector<int>* sets : {&wanted, &found})
       std::erase_if(*sets, [](int set) { return set == 0 || rxinc5::ssz(set) == 1; });
@@ -259,7 +255,7 @@ ShockValues readShockValues(const ValuePart& part) {
 
 std::vector<float> levelsBefore(int variable, Meaning meaning) {
   const int link = rxinc1::vclev(variable);
-  if (link > 0) return kgcuvtv(Quantity::Coefficient, link);
+  if (link > 0) return kgcuvtv(CoefficientNo{link});
   if (link < 0) {
     const auto value = ovchtr(trimmed(rxinc1::vclevc(variable)));
     require(value.has_value(), "E-VCLEVC conversion error");
@@ -320,9 +316,8 @@ float asShock(Meaning meaning, int variable, int component, double value, double
   const int link = rxinc1::vclev(variable);
   const bool hasCoefficient = link > 0;
   cmsep();
-  say("\n  Original levels value of {} is zero.", hasCoefficient
-                                                      ? kgcvac(Quantity::Coefficient, link, component)
-                                                      : kgcvac(Quantity::Variable, variable, component));
+  say("\n  Original levels value of {} is zero.",
+      hasCoefficient ? kgcvac(CoefficientNo{link}, component) : kgcvac(VariableNo{variable}, component));
   if (hasCoefficient) {
     say(" %% Coefficient \"{}\" corresponding to linear variable \"{}\".", rxinc1::csnam(link),
         rxinc1::vcnam(variable));

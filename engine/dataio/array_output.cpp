@@ -39,7 +39,8 @@ har::Argument argumentOf(const Section& section, std::size_t k) {
 
 /// Whole numbers: not those that take more than two arguments.
 bool isIntegers(const ArrayToWrite& array) {
-  return array.kind == Quantity::Coefficient && rxinc1::cstp(array.number) == DataType::Whole;
+  const Named of = array.section.array;
+  return of.isCoefficient() && rxinc1::cstp(of.number) == DataType::Whole;
 }
 
 bool becomesReal(const ArrayToWrite& array) {
@@ -50,8 +51,8 @@ bool becomesReal(const ArrayToWrite& array) {
 
 std::vector<std::string> mappingNames(const ArrayToWrite& array) {
   std::vector<std::string> names;
-  const int codomain = rxinc1::csmpcd(array.number);
-  for (int value : integerValues(array.number, array.section)) {
+  const int codomain = rxinc1::csmpcd(array.section.array.number);
+  for (int value : integerValues(array.section)) {
     require(value >= 1 && value <= rxinc5::ssz(codomain), "E-Mapping value out of range");
     names.push_back(rxinc5::elementName(codomain, value));
   }
@@ -66,16 +67,12 @@ void requireNames(int set) {
 
 }  // namespace
 
-const std::string& nameOf(Quantity kind, int number) {
-  return kind == Quantity::Coefficient ? rxinc1::csnam(number) : rxinc1::vcnam(number);
-}
-
 har::Header headerOf(const ArrayToWrite& array) {
   const Section& section = array.section;
   har::Header header{.name = array.header, .longName = array.longName, .type = har::Type::LabelledReals};
   header.sizes = section.sizes;
   header.rank = section.rank;
-  header.coefficient = nameOf(array.kind, array.number).substr(0, elementLength);
+  header.coefficient = nameOf(array.section.array).substr(0, elementLength);
   for (std::size_t k = 0; k < static_cast<std::size_t>(section.rank); ++k)
     header.arguments.push_back(argumentOf(section, k));
   return header;
@@ -88,18 +85,19 @@ void writeArray(har::Writer& out, const ArrayToWrite& array) {
   }
   const Section& section = array.section;
   if (isIntegers(array) && !becomesReal(array)) {
-    const std::vector<int> values = integerValues(array.number, section);
+    const std::vector<int> values = integerValues(section);
     out.integers(array.header, array.longName, values, section.sizes(1), section.sizes(2));
     return;
   }
-  out.reals(headerOf(array), kgcuvtv(array.kind, array.number, section));
+  out.reals(headerOf(array), kgcuvtv(section));
 }
 
 void writeArray(const TextOutput& out, const ArrayToWrite& array) {
-  const std::string& name = nameOf(array.kind, array.number);
-  const int domain = array.kind == Quantity::Coefficient ? rxinc1::csmpdm(array.number) : 0;
+  const Named of = array.section.array;
+  const std::string& name = nameOf(of);
+  const int domain = of.isCoefficient() ? rxinc1::csmpdm(of.number) : 0;
   if (domain > 0 && array.section.isWhole) {
-    wrmptx(out, array.asNames, name, integerValues(array.number), domain, rxinc1::csmpcd(array.number));
+    wrmptx(out, array.asNames, name, integerValues(array.section), domain, rxinc1::csmpcd(of.number));
     return;
   }
   if (array.asNames) {
@@ -109,9 +107,9 @@ void writeArray(const TextOutput& out, const ArrayToWrite& array) {
   const bool spreadsheet = array.style.order.starts_with("ss");
   kghwct(out, name, array.section, spreadsheet && array.style.separator == "," ? ":" : ",", array.label);
   if (isIntegers(array) && !becomesReal(array)) {
-    rwi2tx(out, name, array.section, integerValues(array.number, array.section), array.style);
+    rwi2tx(out, name, array.section, integerValues(array.section), array.style);
   } else {
-    rwr7tx(out, name, array.section, kgcuvtv(array.kind, array.number, array.section), array.style);
+    rwr7tx(out, name, array.section, kgcuvtv(array.section), array.style);
   }
 }
 
@@ -119,7 +117,7 @@ void kgwrig(const TextOutput& out, const ArrayToWrite& array) {
   Routine here{"KGWRIG"};
   const Section& section = array.section;
   std::string line =
-      (section.rank == 0 ? "SCALAR " : "PARAMETER ") + nameOf(array.kind, array.number).substr(0, 10);
+      (section.rank == 0 ? "SCALAR " : "PARAMETER ") + nameOf(array.section.array).substr(0, 10);
   for (int k = 1; k <= section.rank; ++k) {
     const int set = section.sets[static_cast<std::size_t>(k - 1)];
     require(rxinc5::hasNames(set), "E-The elements of one of the sets have not been specified");
@@ -128,7 +126,7 @@ void kgwrig(const TextOutput& out, const ArrayToWrite& array) {
   out.line("");
   out.line(line + (section.rank == 0 ? "" : ")") + "  /");
 
-  const std::vector<float> values = kgcuvtv(array.kind, array.number, section);
+  const std::vector<float> values = kgcuvtv(section);
   bool anyWritten = false;
   std::vector<int> sizes(section.sizes.value.begin(), section.sizes.value.begin() + section.rank);
   for (std::size_t i = 0; i < values.size(); ++i) {

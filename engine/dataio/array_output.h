@@ -9,8 +9,6 @@
 #include "harfile/header_array.h"
 
 struct ArrayToWrite {
-  Quantity kind = Quantity::Coefficient;
-  int number = 0;
   Section section = {};
   std::string header = {}, longName = {};
   std::string label = {};  ///< for the heading on a text file
@@ -39,5 +37,3 @@ void kgwase(har::Writer& out, bool postSimulation);
 
 /// The long name of a set that was given none.
 std::string setLongName(int set);
-
-const std::string& nameOf(Quantity kind, int number);

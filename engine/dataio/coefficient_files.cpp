@@ -215,10 +215,8 @@ std::string headerOf(int coefficient, bool updated) {
 void writeValues(ValuesFile& file, bool ofReports, bool updated) {
   for (int c = 1; c <= file.last; ++c) {
     if (rxinc1::cspostsim(c) != ofReports || !rxinc1::cscalc(c)) continue;
-    ArrayToWrite array{.number = c,
-                       .section = sectionOf(Quantity::Coefficient, c),
-                       .header = headerOf(c, updated),
-                       .isAskedFor = false};
+    ArrayToWrite array{
+        .section = sectionOf(CoefficientNo{c}), .header = headerOf(c, updated), .isAskedFor = false};
     const std::string name =
         (updated ? "[Updated] " : "") + rxinc1::csnam(c) + (ofReports ? " [Postsim]" : "");
     array.longName = (name + " " + rxinc1::cslb(c)).substr(0, 70);

@@ -34,7 +34,7 @@ std::map<int, TextArray> typedData;  // by read number: the user is asked once
 Store<bool> alreadyRead;             // by read number
 
 Section sectionOf(const DataStatement& s) {
-  return sectionOf(s.quantity, s.number, s.over, s.elements);
+  return sectionOf(Named{s.quantity, s.number}, s.over, s.elements);
 }
 
 void put(const Section& section, const TextArray& array, const View& target) {
@@ -74,7 +74,7 @@ void refuseNoNumbers(const DataStatement& s, const View& target) {
   const auto isBad = [](float value) { return !std::isfinite(value); };
   const std::int64_t place = std::find_if(values, values + target.count(), isBad) - values;
   if (place == target.count()) return;
-  const std::string name = kgcvac(Quantity::Coefficient, s.number, place + 1);
+  const std::string name = kgcvac(CoefficientNo{s.number}, place + 1);
   const std::string where =
       s.fileForm == FileForm::HeaderArray
           ? filled("at header '{}' of file '{}'", s.header, rxinc5::afn(s.file).original)
@@ -156,8 +156,7 @@ std::string longNameOf(const DataStatement& s, const Section& section) {
   }
   const std::string label(trimmed(ofVariable ? rxinc1::vclb(s.number) : rxinc1::cslb(s.number)));
   if (s.part == ArrayPart::Whole && !label.empty()) return label.substr(0, 70);
-  return (nameOf(s.quantity, s.number) + ovses2(section, ":") + (label.empty() ? "" : " " + label))
-      .substr(0, 70);
+  return (nameOf(section.array) + ovses2(section, ":") + (label.empty() ? "" : " " + label)).substr(0, 70);
 }
 
 void writeSet(const DataStatement& s, const Pass& pass) {
@@ -180,8 +179,7 @@ void writeSet(const DataStatement& s, const Pass& pass) {
 
 void write(const DataStatement& s) {
   const Section section = sectionOf(s);
-  ArrayToWrite array{
-      .kind = s.quantity, .number = s.number, .section = section, .header = s.header, .label = s.label};
+  ArrayToWrite array{.section = section, .header = s.header, .label = s.label};
   array.asNames = s.kind == StatementKind::MappingWrite && s.byElements;
   if (s.fileForm == FileForm::HeaderArray) {
     array.longName = longNameOf(s, section);
@@ -202,9 +200,9 @@ void write(const DataStatement& s) {
 void display(const DataStatement& s) {
   const Section section = sectionOf(s);
   if (s.quantity == Quantity::Coefficient && rxinc1::cstp(s.number) == DataType::Whole) {
-    kgdsp(s.quantity, s.number, section, integerValues(s.number, section), s.label);
+    kgdsp(section, integerValues(section), s.label);
   } else {
-    kgdsp(s.quantity, s.number, section, kgcuvtv(s.quantity, s.number, section), s.label);
+    kgdsp(section, kgcuvtv(section), s.label);
   }
 }
 

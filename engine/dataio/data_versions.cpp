@@ -15,7 +15,7 @@ DataVersion dataOf(ValueKind which) {
   DataVersion version;
   version.values.resize(rxinc1::numcs);
   for (int c = 1; c <= rxinc1::numcs; ++c) {
-    if (rxinc1::csiufm(c)) version.values(c) = kgcuvtv(Quantity::Coefficient, c, which);
+    if (rxinc1::csiufm(c)) version.values(c) = kgcuvtv(CoefficientNo{c}, which);
   }
   return version;
 }
@@ -34,7 +34,7 @@ void useData(const DataVersion& version) {
   ssaluc();
   for (int c = 1; c <= version.values.size(); ++c) {
     if (!rxinc1::csiufm(c)) continue;
-    kg1datcv(Quantity::Coefficient, c, version.values(c));
+    kg1datcv(CoefficientNo{c}, version.values(c));
     // The next changes start from zero: an update may leave some components as they are.
     std::fill_n(ssutp(c).reals(), ssutp(c).count(), 0.0F);
   }

@@ -6,7 +6,6 @@
 #include <algorithm>
 
 #include "dataio/history.h"
-#include "registry/rxinc1.h"
 #include "support/failure.h"
 #include "support/messages.h"
 #include "support/names.h"
@@ -47,16 +46,14 @@ std::vector<std::string> introduction(const std::string& name, const Section& sh
 
 }  // namespace
 
-void kgdsp(Quantity kind, int number, const Section& section, const TableValues& values,
-           std::string_view label) {
+void kgdsp(const Section& section, const TableValues& values, std::string_view label) {
   Routine here{"KGDSP"};
   const TableLayout& layout = displayFile.layout;
   require(layout.width >= 70 && layout.width <= 200 && layout.length >= 20,
           "E-DSPWID or DSPLPG not as expected");
   openFile();
-  const std::string& name = kind == Quantity::Coefficient ? rxinc1::csnam(number) : rxinc1::vcnam(number);
   std::vector<std::string> heading =
-      introduction(name, section, sectionOf(kind, number), label, layout.newPageForEach);
+      introduction(nameOf(section.array), section, sectionOf(section.array), label, layout.newPageForEach);
   const std::string dashes(static_cast<std::size_t>(layout.width - 4), '-');
   Pages pages(file, layout);
   if (layout.newPageForEach) {

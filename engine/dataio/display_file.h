@@ -19,8 +19,7 @@ using TableValues = std::variant<std::vector<float>, std::vector<int>>;
 
 /// Shows the values of a coefficient or variable, or of a part of it, under a heading that says what they
 /// are. The first one creates the file.
-void kgdsp(Quantity kind, int number, const Section& section, const TableValues& values,
-           std::string_view label);
+void kgdsp(const Section& section, const TableValues& values, std::string_view label);
 
 /// Finishes the file.
 void finishDisplayFile();

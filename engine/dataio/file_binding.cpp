@@ -213,11 +213,7 @@ void writeUsed(const UsedValue& used, const std::string& header, const std::stri
   har::Writer out = begun == name ? har::Writer::append(name) : har::Writer(name);
   begun = name;
   const Quantity kind = used.variable ? Quantity::Variable : Quantity::Coefficient;
-  writeArray(out, {.kind = kind,
-                   .number = used.number,
-                   .section = sectionOf(kind, used.number),
-                   .header = header,
-                   .longName = longName});
+  writeArray(out, {.section = sectionOf(Named{kind, used.number}), .header = header, .longName = longName});
   out.close();
 }
 

@@ -4,16 +4,11 @@
 
 #include <algorithm>
 
-#include "registry/rxinc1.h"
 #include "registry/rxinc5.h"
 #include "registry/subsets.h"
 #include "support/failure.h"
 
 namespace {
-
-int setOf(Quantity kind, int number, int k) {
-  return kind == Quantity::Coefficient ? rxinc1::coefficientSet(number, k) : rxinc1::variableSet(number, k);
-}
 
 /// Visits the places of a section in the full array, in the order of its values.
 template <class Action>
@@ -42,16 +37,18 @@ void forEachPlace(const Section& section, Action action) {
 
 }  // namespace
 
-Section sectionOf(Quantity kind, int number) {
-  return sectionOf(kind, number, {}, {});
+Section sectionOf(Named array) {
+  return sectionOf(array, {}, {});
 }
 
-Section sectionOf(Quantity kind, int number, const std::vector<int>& over, const std::vector<int>& elements) {
+Section sectionOf(Named array, const std::vector<int>& over, const std::vector<int>& elements) {
+  const std::vector<int> sets = setsOf(array);
   Section section;
-  section.rank = kind == Quantity::Coefficient ? rxinc1::csnind(number) : rxinc1::vcnind(number);
+  section.array = array;
+  section.rank = static_cast<int>(sets.size());
   for (int k = 1; k <= section.rank; ++k) {
     const auto i = static_cast<std::size_t>(k - 1);
-    const int own = setOf(kind, number, k);
+    const int own = sets[i];
     const int shown = i < over.size() && over[i] > 0 ? over[i] : own;
     const int element = i < elements.size() ? elements[i] : 0;
     section.full(k) = rxinc5::ssz(own);

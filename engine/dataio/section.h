@@ -13,6 +13,7 @@
 #include "statements/array.h"
 
 struct Section {
+  Named array{Quantity::Coefficient, 0};  ///< that it is a part of
   int rank = 0;
   Extents full;                   ///< sizes of the arguments' own sets
   Extents sizes;                  ///< how many positions of each are shown
@@ -25,11 +26,11 @@ struct Section {
 };
 
 /// The whole array.
-Section sectionOf(Quantity kind, int number);
+Section sectionOf(Named array);
 /// A part of it. over: the set each argument runs over, 0 for its own; elements: the one element, 0 for none.
 /// Each may be shorter than the arguments are many. A set that is no subset of the argument's own is a fault
 /// of the program.
-Section sectionOf(Quantity kind, int number, const std::vector<int>& over, const std::vector<int>& elements);
+Section sectionOf(Named array, const std::vector<int>& over, const std::vector<int>& elements);
 
 /// The values of a section, taken out of the full array one after the other, first argument fastest.
 template <class T>

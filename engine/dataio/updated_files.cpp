@@ -22,8 +22,7 @@ namespace {
 constexpr int typed = -1, madeByModel = 0;
 
 ArrayToWrite arrayOf(const DataStatement& s) {
-  ArrayToWrite array{.number = s.number, .header = s.header};
-  array.section = sectionOf(Quantity::Coefficient, s.number, s.over, s.elements);
+  ArrayToWrite array{.section = sectionOf(CoefficientNo{s.number}, s.over, s.elements), .header = s.header};
   array.asNames = s.kind == StatementKind::MappingWrite && s.byElements;
   if (s.read > 0) array.longName = rxinc1::rdlnm(s.read);
   if (trimmed(array.longName).empty()) array.longName = rxinc1::cslb(s.number).substr(0, 70);

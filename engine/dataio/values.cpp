@@ -12,9 +12,9 @@
 namespace {
 
 /// The array that holds the values. What isn't there to be had is a fault of the caller.
-View viewOf(Quantity kind, int number, ValueKind which) {
-  if (kind == Quantity::Variable) {
-    require(number >= 1 && number <= rxinc1::numvc, "E - vcno out of range");
+View viewOf(Named array, ValueKind which) {
+  const int number = array.number;
+  if (!array.isCoefficient()) {
     require(which == ValueKind::Current, "E-Expect CS when are copying updated values");
     const Status status = rxinc1::vcstat(number);
     if (status != Status::System && status != Status::Backsolved) {
@@ -23,7 +23,6 @@ View viewOf(Quantity kind, int number, ValueKind which) {
     }
     return ssvtp(number);
   }
-  require(number >= 1 && number <= rxinc1::numcs, "E - csno out of range");
   if (which == ValueKind::Current) return ssctp(number);
   if (!rxinc1::csiufm(number) || rxinc1::cstp(number) != DataType::Real || rxinc1::cspostsim(number)) {
     say("Coefficient is \"{}\" - not updated", rxinc1::csnam(number));
@@ -34,13 +33,13 @@ View viewOf(Quantity kind, int number, ValueKind which) {
 
 }  // namespace
 
-std::vector<float> kgcuvtv(Quantity kind, int number, ValueKind which) {
-  return kgcuvtv(kind, number, sectionOf(kind, number), which);
+std::vector<float> kgcuvtv(Named array, ValueKind which) {
+  return kgcuvtv(sectionOf(array), which);
 }
 
-std::vector<float> kgcuvtv(Quantity kind, int number, const Section& section, ValueKind which) {
+std::vector<float> kgcuvtv(const Section& section, ValueKind which) {
   Routine here{"KGCUVTV"};
-  const View view = viewOf(kind, number, which);
+  const View view = viewOf(section.array, which);
   if (section.count() == 0) return {};
   require(view.values != nullptr, "E-Values not in memory");
   require(view.count() == section.full.product(), "E-Values of another size");
@@ -49,22 +48,18 @@ std::vector<float> kgcuvtv(Quantity kind, int number, const Section& section, Va
   return {whole.begin(), whole.end()};
 }
 
-std::vector<int> integerValues(int coefficient) {
-  return integerValues(coefficient, sectionOf(Quantity::Coefficient, coefficient));
-}
-
-std::vector<int> integerValues(int coefficient, const Section& section) {
+std::vector<int> integerValues(const Section& section) {
   Routine here{"KGCUVTV"};
-  const View view = viewOf(Quantity::Coefficient, coefficient, ValueKind::Current);
+  const View view = viewOf(section.array, ValueKind::Current);
   if (section.count() == 0) return {};
   require(view.values != nullptr && view.type == DataType::Whole, "E-Values not in memory");
   require(view.count() == section.full.product(), "E-Values of another size");
   return valuesIn(section, view.integers());
 }
 
-void kg1datcv(Quantity kind, int number, std::span<const float> values) {
+void kg1datcv(Named array, std::span<const float> values) {
   Routine here{"KG1DATCV"};
-  const View view = kind == Quantity::Coefficient ? ssctp(number) : ssvtp(number);
+  const View view = array.isCoefficient() ? ssctp(array.number) : ssvtp(array.number);
   require(view.type == DataType::Real && static_cast<std::int64_t>(values.size()) >= view.count(),
           "E-Not enough values in InRealArray");
   std::copy_n(values.begin(), view.count(), view.reals());

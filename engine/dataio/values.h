@@ -11,13 +11,11 @@
 enum class ValueKind { Current, Updated };
 
 /// The values of a coefficient or variable, or of a part of it. Whole numbers become reals.
-std::vector<float> kgcuvtv(Quantity kind, int number, ValueKind which = ValueKind::Current);
-std::vector<float> kgcuvtv(Quantity kind, int number, const Section& section,
-                           ValueKind which = ValueKind::Current);
+std::vector<float> kgcuvtv(Named array, ValueKind which = ValueKind::Current);
+std::vector<float> kgcuvtv(const Section& section, ValueKind which = ValueKind::Current);
 
 /// The values of an integer coefficient or set mapping.
-std::vector<int> integerValues(int coefficient);
-std::vector<int> integerValues(int coefficient, const Section& section);
+std::vector<int> integerValues(const Section& section);
 
 /// Sets all values of a real coefficient or a variable. As many values as it has components must be given.
-void kg1datcv(Quantity kind, int number, std::span<const float> values);
+void kg1datcv(Named array, std::span<const float> values);

@@ -7,7 +7,6 @@
 
 #include "registry/components.h"
 #include "registry/rxinc1.h"
-#include "registry/rxinc5.h"
 #include "support/failure.h"
 
 std::string oveqn0(int row) {
@@ -16,15 +15,7 @@ std::string oveqn0(int row) {
   const auto after = std::ranges::lower_bound(rxinc1::rowbf, row);
   const int e = static_cast<int>(after - rxinc1::rowbf.begin());
   require(e > 0 && row <= rxinc1::rowbf(e) + rxinc1::neq(e), "E-EQBLNO problem no 1");
-  if (rxinc1::eqnind(e) == 0) return rxinc1::eqnam(e);
-  std::string elements;
-  int component = row - rxinc1::rowbf(e) - 1;
-  for (int k = 1; k <= rxinc1::eqnind(e); ++k) {
-    const int set = rxinc1::equationSet(e, k), size = rxinc5::ssz(set);
-    elements += (k > 1 ? "," : "") + rxinc5::elementName(set, component % size + 1);
-    component /= size;
-  }
-  return rxinc1::eqnam(e) + "(" + elements + ")";
+  return kgcvac(EquationNo{e}, row - rxinc1::rowbf(e));
 }
 
 ColumnPlace placeOfColumn(int column) {
@@ -37,5 +28,5 @@ ColumnPlace placeOfColumn(int column) {
 std::string eqdvlh(int column) {
   Routine here{"EQDVLH"};
   const auto [variable, component] = placeOfColumn(column);
-  return kgcvac(Quantity::Variable, variable, component);
+  return kgcvac(VariableNo{variable}, component);
 }

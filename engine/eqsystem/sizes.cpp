@@ -7,8 +7,8 @@
 #include <limits>
 #include <string>
 
+#include "registry/components.h"
 #include "registry/rxinc1.h"
-#include "registry/rxinc5.h"
 #include "support/failure.h"
 #include "support/manual/references.h"
 #include "support/messages.h"
@@ -16,20 +16,6 @@
 namespace {
 
 constexpr std::int64_t most = std::numeric_limits<int>::max();
-
-template <class SetOf>
-std::int64_t componentsOver(int arguments, SetOf setOf) {
-  std::int64_t components = 1;
-  for (int k = 1; k <= arguments && components <= most; ++k) components *= rxinc5::ssz(setOf(k));
-  return components;
-}
-
-std::int64_t variableSize(int v) {
-  return componentsOver(rxinc1::vcnind(v), [&](int k) { return rxinc1::variableSet(v, k); });
-}
-std::int64_t equationSize(int e) {
-  return componentsOver(rxinc1::eqnind(e), [&](int k) { return rxinc1::equationSet(e, k); });
-}
 
 void refuseAbove(std::int64_t total, const char* what, const char* code) {
   if (total <= most) return;
@@ -54,7 +40,7 @@ void kgpreq() {
   rxinc1::ncp.assign(rxinc1::numvc, 0);
   rxinc1::colbf.assign(rxinc1::numvc, 0);
   for (int v = 1; v <= rxinc1::numvc; ++v) {
-    const std::int64_t components = rxinc1::vcpgch(v) ? variableSize(v) : 0;
+    const std::int64_t components = rxinc1::vcpgch(v) ? componentsOf(VariableNo{v}) : 0;
     refuseAbove(components, "components of one variable", "E-Too many columns");
     rxinc1::ncp(v) = static_cast<int>(components);
     rxinc1::colbf(v) = static_cast<int>(columns);
@@ -64,7 +50,7 @@ void kgpreq() {
   rxinc1::neq.assign(rxinc1::numeq, 0);
   rxinc1::rowbf.assign(rxinc1::numeq, 0);
   for (int e = 1; e <= rxinc1::numeq; ++e) {
-    const std::int64_t components = rxinc1::eqpgch(e) ? equationSize(e) : 0;
+    const std::int64_t components = rxinc1::eqpgch(e) ? componentsOf(EquationNo{e}) : 0;
     refuseAbove(components, "rows \n     in the Equations Matrix", "E-Too many rows");
     rxinc1::neq(e) = static_cast<int>(components);
     rxinc1::rowbf(e) = static_cast<int>(rows);
@@ -85,7 +71,7 @@ void kgapr2() {
   Group all, condensed, backsolved, substituted, omitted, equations;
   for (int v = 1; v <= rxinc1::numvc; ++v) {
     const Status status = rxinc1::vcstat(v);
-    const std::int64_t size = variableSize(v);
+    const std::int64_t size = componentsOf(VariableNo{v});
     Group& group = status == Status::System       ? condensed
                    : status == Status::Backsolved ? backsolved
                    : status == Status::Omitted    ? omitted

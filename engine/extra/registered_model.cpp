@@ -73,13 +73,13 @@ void declareQuantities(language::Model& model) {
     coefficient.updated = csiufm(c);
     coefficient.levelsOf = csdif(c);
     coefficient.assigned = csas(c);
-    for (int k = 1; k <= csnind(c); ++k) coefficient.sets.push_back(coefficientSet(c, k));
+    coefficient.sets = setsOf(CoefficientNo{c});
   }
   for (int v = 1; v <= numvc; ++v) {
     language::VariableDeclaration& variable = declare(model.variables, vcnam(v));
     variable.label = vclb(v);
     variable.status = vcstat(v);
-    for (int k = 1; k <= vcnind(v); ++k) variable.sets.push_back(variableSet(v, k));
+    variable.sets = setsOf(VariableNo{v});
   }
 }
 

@@ -98,7 +98,7 @@ void AccuracyFile::redoSubinterval(double length) {
 
 void AccuracyFile::beginVariable(int variable) {
   file_.writeLine("");
-  file_.writeLine("  -->  Variable " + kgcvac(Quantity::Variable, variable, 0) + " " +
+  file_.writeLine("  -->  Variable " + kgcvac(VariableNo{variable}, 0) + " " +
                   std::string(withoutTrailingBlanks(rxinc1::vclb(variable))));
 }
 

@@ -23,14 +23,14 @@ namespace {
   warn("W-Should " + name + " be a Change variable?",
        "%%WARNING. Should \"{}\" be a \"Variable (Change)\" in the Kelmar file?\n"
        "  [Warning generated from results for {}.]",
-       name, kgcvac(Quantity::Variable, variable.number, component + 1));
+       name, kgcvac(VariableNo{variable.number}, component + 1));
   return true;
 }
 
 /// Looks for a problem in the arithmetic of a component. True when it must end the run.
 [[gnu::cold, gnu::noinline]] bool failsIn(const ResultVariable& variable, int component) {
   return ovapsc("while combining multistep solutions", " for",
-                [&] { return kgcvac(Quantity::Variable, variable.number, component + 1); });
+                [&] { return kgcvac(VariableNo{variable.number}, component + 1); });
 }
 
 }  // namespace

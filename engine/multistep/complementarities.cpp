@@ -139,7 +139,7 @@ bool isWithinBounds(const Complementarity& one, int component, const Standing& s
   const int place = one.places[static_cast<std::size_t>(component - 1)];
   say(" %% Complementarity {}: Value of complementarity variable\n   {} after {} is {}.\n  This is {} than "
       "specified {} bound of {}\n    (so complementarity simulation has not worked).\n ",
-      one.name, kgcvac(Quantity::Coefficient, one.variableLevel, place), run, standing.variable,
+      one.name, kgcvac(CoefficientNo{one.variableLevel}, place), run, standing.variable,
       isLow ? "lower" : "larger", isLow ? "lower" : "upper", isLow ? standing.lower : standing.upper);
   return false;
 }
@@ -156,8 +156,7 @@ void writeStates(const Complementarity& one, int number, const std::vector<Stand
                               {"EXP", [](const Standing& s) { return s.expression; }}};
   if (one.lower.exists()) columns.push_back({"LB", [](const Standing& s) { return s.lower; }});
   if (one.upper.exists()) columns.push_back({"UB", [](const Standing& s) { return s.upper; }});
-  har::Header header = headerOf({.number = one.expressionLevel,
-                                 .section = sectionOf(Quantity::Coefficient, one.expressionLevel),
+  har::Header header = headerOf({.section = sectionOf(CoefficientNo{one.expressionLevel}),
                                  .header = "C" + fourDigits(number).substr(1),
                                  .longName = "Complementarity " + one.name});
   if (header.rank == 7) return;  // no room for what is told of each component

@@ -63,7 +63,7 @@ bool kgcuv(int coefficient, std::span<const float> values, Tested which) {
     if (++rangeFailures[tested] <= mostShown || options.automatic.on || debugs<76>()) {
       say("\n %% Test that {} values of {} {} {} fails since", lowerCase(kind.name),
           rxinc1::csnam(coefficient), comparison, limit);
-      say("   {}={}", kgcvac(Quantity::Coefficient, coefficient, outside - values.begin() + 1), *outside);
+      say("   {}={}", kgcvac(CoefficientNo{coefficient}, outside - values.begin() + 1), *outside);
     }
     if (which != Tested::Initial && !debugs<76>()) break;
     outside = firstOutside(outside + 1, values.end(), comparison, *bound);
@@ -77,7 +77,7 @@ bool areInRange(Tested which) {
   for (int c = 1; c <= rxinc1::numcs; ++c) {
     if (!rxinc1::csrange(c) || !(isInitial ? rxinc1::cscalc(c) : rxinc1::csiufm(c))) continue;
     if (isInitial) {
-      all &= kgcuv(c, kgcuvtv(Quantity::Coefficient, c), which);
+      all &= kgcuv(c, kgcuvtv(CoefficientNo{c}), which);
     } else {
       const View updated = ssutp(c);
       all &= kgcuv(c, {updated.reals(), static_cast<std::size_t>(updated.count())}, which);

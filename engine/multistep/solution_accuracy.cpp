@@ -62,7 +62,7 @@ std::string SolutionAccuracy::name(std::size_t component) const {
   const auto i = static_cast<int>(component);
   const auto next = std::ranges::upper_bound(variables_, i, {}, &ResultVariable::start);
   const ResultVariable& variable = *std::prev(next);
-  return kgcvac(Quantity::Variable, variable.number, i - variable.start + 1);
+  return kgcvac(VariableNo{variable.number}, i - variable.start + 1);
 }
 
 void SolutionAccuracy::kgsmv(const Solution& pass) {

@@ -43,7 +43,7 @@ bool extrapolate(int coefficient, const extrapolation::Calculations& calculation
       tally.add(verdict);
       if (debugs<84>()) {
         say(" {}: {} figures agree, code {}.",
-            kgcvac(Quantity::Coefficient, coefficient, static_cast<std::int64_t>(i) + 1), verdict.figures,
+            kgcvac(CoefficientNo{coefficient}, static_cast<std::int64_t>(i) + 1), verdict.figures,
             extrapolation::convergenceCodes[static_cast<std::size_t>(verdict.code - 1)].letters);
       }
       values[i] = static_cast<float>(extrapolation::kgrex1(calculations, three, verdict.code));
@@ -51,9 +51,8 @@ bool extrapolate(int coefficient, const extrapolation::Calculations& calculation
       values[i] = static_cast<float>(extrapolation::kgrex1(calculations, results[0][i], results[1][i]));
     }
     if (!arithmeticProblem()) continue;
-    problem |= ovapsc("while extrapolating to find updated values", " of", [&] {
-      return kgcvac(Quantity::Coefficient, coefficient, static_cast<std::int64_t>(i) + 1);
-    });
+    problem |= ovapsc("while extrapolating to find updated values", " of",
+                      [&] { return kgcvac(CoefficientNo{coefficient}, static_cast<std::int64_t>(i) + 1); });
     if (debugs<44>()) {
       std::string given;
       for (std::size_t k = 0; k < made.size(); ++k) given += " " + messages::shown(results[k][i]);

@@ -12,36 +12,6 @@
 
 namespace {
 
-/// What the registry knows of one coefficient or variable.
-struct Item {
-  std::string name;
-  std::vector<int> sets;
-};
-
-Item item(Quantity kind, int number) {
-  const bool coefficient = kind == Quantity::Coefficient;
-  if (coefficient) {
-    require(number >= 1 && number <= rxinc1::numcs, "E - csno out of range");
-  } else {
-    require(number >= 1 && number <= rxinc1::numvc, "E - vcno out of range");
-  }
-  Item result{coefficient ? rxinc1::csnam(number) : rxinc1::vcnam(number), {}};
-  const int arguments = coefficient ? rxinc1::csnind(number) : rxinc1::vcnind(number);
-  for (int k = 1; k <= arguments; ++k) {
-    result.sets.push_back(coefficient ? rxinc1::coefficientSet(number, k) : rxinc1::variableSet(number, k));
-  }
-  return result;
-}
-
-std::vector<int> sizesOf(const Item& item) {
-  std::vector<int> sizes;
-  for (int set : item.sets) {
-    sizes.push_back(rxinc5::ssz(set));
-    require(sizes.back() >= 0, "E-Set size should not be negative");
-  }
-  return sizes;
-}
-
 std::int64_t product(const std::vector<int>& sizes) {
   std::int64_t total = 1;
   for (int size : sizes) {
@@ -55,24 +25,61 @@ std::int64_t product(const std::vector<int>& sizes) {
 
 std::optional<Named> klsmcv(std::string_view name) {
   for (int c = 1; c <= rxinc1::numcs; ++c) {
-    if (sameName(rxinc1::csnam(c), name)) return Named{Quantity::Coefficient, c};
+    if (sameName(rxinc1::csnam(c), name)) return CoefficientNo{c};
   }
   for (int v = 1; v <= rxinc1::numvc; ++v) {
-    if (sameName(rxinc1::vcnam(v), name)) return Named{Quantity::Variable, v};
+    if (sameName(rxinc1::vcnam(v), name)) return VariableNo{v};
   }
   return std::nullopt;
 }
 
-std::vector<int> argumentSizes(Quantity kind, int number) {
-  return sizesOf(item(kind, number));
+const std::string& nameOf(Named named) {
+  const int number = named.number;
+  switch (named.kind) {
+    case Quantity::Coefficient:
+      require(number >= 1 && number <= rxinc1::numcs, "E - csno out of range");
+      return rxinc1::csnam(number);
+    case Quantity::Variable:
+      require(number >= 1 && number <= rxinc1::numvc, "E - vcno out of range");
+      return rxinc1::vcnam(number);
+    case Quantity::Equation:
+      return rxinc1::eqnam(number);
+    case Quantity::Set:
+      return rxinc5::stnm(number);
+  }
+  failInternally("E-Unexpected quantity");
 }
 
-std::int64_t kgcvsiz(Quantity kind, int number) {
+std::vector<int> setsOf(Named named) {
+  using namespace rxinc1;
+  nameOf(named);  // checks the number
+  const auto part = [&](const Store<int>& all, const Store<int>& starts, const Store<int>& counts) {
+    const auto first = all.begin() + starts(named.number) - 1;
+    return std::vector<int>(first, first + counts(named.number));
+  };
+  return named.kind == Quantity::Coefficient ? part(csstn, csstnp, csnind)
+         : named.kind == Quantity::Variable  ? part(vcstn, vcstnp, vcnind)
+                                             : part(eqstn, eqstnp, eqnind);
+}
+
+std::vector<int> argumentSizes(Named named) {
+  std::vector<int> sizes;
+  for (const int set : setsOf(named)) {
+    sizes.push_back(rxinc5::ssz(set));
+    require(sizes.back() >= 0, "E-Set size should not be negative");
+  }
+  return sizes;
+}
+
+std::int64_t componentsOf(Named named) {
+  return product(argumentSizes(named));
+}
+
+std::int64_t kgcvsiz(Named named) {
   Routine here{"KGCVSIZ"};
-  const Item one = item(kind, number);
-  const std::int64_t total = product(sizesOf(one));
+  const std::int64_t total = componentsOf(named);
   if (total <= constants::largestInteger) return total;
-  refuseLargeArray(filled("{} {}", kind == Quantity::Coefficient ? "Coefficient" : "Variable", one.name));
+  refuseLargeArray(filled("{} {}", named.isCoefficient() ? "Coefficient" : "Variable", nameOf(named)));
 }
 
 void refuseLargeArray(std::string_view array) {
@@ -95,21 +102,21 @@ std::vector<int> ovcnta(std::int64_t component, const std::vector<int>& sizes) {
   return positions;
 }
 
-std::string kgcvac(Quantity kind, int number, std::int64_t component, std::string_view separator,
-                   bool quoted) {
+std::string kgcvac(Named named, std::int64_t component, std::string_view separator, bool quoted) {
   Routine here{"KGCVAC"};
-  const Item one = item(kind, number);
-  if (one.sets.empty()) return one.name;
-  const std::vector<int> positions = component == 0 ? std::vector<int>() : ovcnta(component, sizesOf(one));
-  std::string text = one.name + "(";
-  for (std::size_t k = 0; k < one.sets.size(); ++k) {
+  const std::vector<int> sets = setsOf(named);
+  if (sets.empty()) return nameOf(named);
+  const std::vector<int> positions =
+      component == 0 ? std::vector<int>() : ovcnta(component, argumentSizes(named));
+  std::string text = nameOf(named) + "(";
+  for (std::size_t k = 0; k < sets.size(); ++k) {
     if (k > 0) text += component == 0 ? "," : separator;
     if (component == 0) {
-      text += rxinc5::stnm(one.sets[k]);
-    } else if (quoted && rxinc5::hasNames(one.sets[k])) {
-      text += '"' + rxinc5::elementName(one.sets[k], positions[k]) + '"';
+      text += rxinc5::stnm(sets[k]);
+    } else if (quoted && rxinc5::hasNames(sets[k])) {
+      text += '"' + rxinc5::elementName(sets[k], positions[k]) + '"';
     } else {
-      text += rxinc5::elementName(one.sets[k], positions[k]);
+      text += rxinc5::elementName(sets[k], positions[k]);
     }
   }
   return text + ")";

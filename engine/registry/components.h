@@ -8,17 +8,40 @@
 #include <vector>
 
 /// What a number stands for.
-enum class Quantity { Coefficient, Variable, Set };
+enum class Quantity { Coefficient, Variable, Equation, Set };
 
+struct CoefficientNo {
+  int number;
+};
+struct VariableNo {
+  int number;
+};
+struct EquationNo {
+  int number;
+};
+/// One of these three: what has components over sets.
 struct Named {
   Quantity kind;
   int number;
+  Named(Quantity what, int which) : kind(what), number(which) {}
+  Named(CoefficientNo c) : Named(Quantity::Coefficient, c.number) {}
+  Named(VariableNo v) : Named(Quantity::Variable, v.number) {}
+  Named(EquationNo e) : Named(Quantity::Equation, e.number) {}
+  bool isCoefficient() const { return kind == Quantity::Coefficient; }
 };
 /// The coefficient of this name in whatever case, else the variable; nothing when there is neither.
 std::optional<Named> klsmcv(std::string_view name);
 
-/// How many components it has with the sets as they are now. Refuses arrays larger than the largest integer.
-std::int64_t kgcvsiz(Quantity kind, int number);
+const std::string& nameOf(Named named);
+/// The sets of its arguments, and their sizes now.
+std::vector<int> setsOf(Named named);
+std::vector<int> argumentSizes(Named named);
+
+/// How many components it has with the sets as they are now; a number above the largest integer may be too
+/// low.
+std::int64_t componentsOf(Named named);
+/// The same, but refuses arrays larger than the largest integer.
+std::int64_t kgcvsiz(Named named);
 /// Ends the run because of an array that has more values than the largest integer.
 [[noreturn]] void refuseLargeArray(std::string_view array);
 
@@ -26,8 +49,5 @@ std::int64_t kgcvsiz(Quantity kind, int number);
 std::vector<int> ovcnta(std::int64_t component, const std::vector<int>& sizes);
 
 /// The name of a component as users see it: V(wheat,north). Component 0 is the whole array: V(COM,REG).
-std::string kgcvac(Quantity kind, int number, std::int64_t component, std::string_view separator = ",",
+std::string kgcvac(Named named, std::int64_t component, std::string_view separator = ",",
                    bool quoted = false);
-
-/// The sizes of the arguments.
-std::vector<int> argumentSizes(Quantity kind, int number);

@@ -131,25 +131,19 @@ class Describer {
       model_.variables.push_back(rxinc1::vcnam(v));
       model_.variableLabels.push_back(rxinc1::vclb(v));
       model_.variableStatus.emplace_back(1, letterOf(rxinc1::vcstat(v)));
-      model_.components.push_back(static_cast<int>(kgcvsiz(Quantity::Variable, v)));
+      model_.components.push_back(static_cast<int>(kgcvsiz(VariableNo{v})));
       model_.argumentCounts.push_back(rxinc1::vcnind(v));
-      for (int k = 1; k <= rxinc1::vcnind(v); ++k) {
-        model_.argumentSets.push_back(setNumbers_(rxinc1::variableSet(v, k)));
-      }
+      for (const int set : setsOf(VariableNo{v})) model_.argumentSets.push_back(setNumbers_(set));
     }
   }
 
   void addEquations() {
     for (int e = 1; e <= rxinc1::numeq; ++e) {
       if (rxinc1::eqstat(e) != EquationStatus::System) continue;
-      int rows = 1;
-      for (int k = 1; k <= rxinc1::eqnind(e); ++k) {
-        rows *= rxinc5::ssz(rxinc1::equationSet(e, k));
-        model_.quantifierSets.push_back(setNumbers_(rxinc1::equationSet(e, k)));
-      }
+      for (const int set : setsOf(EquationNo{e})) model_.quantifierSets.push_back(setNumbers_(set));
       model_.equations.push_back(rxinc1::eqnam(e));
       model_.equationLabels.push_back(rxinc1::eqlb(e));
-      model_.equationSizes.push_back(rows);
+      model_.equationSizes.push_back(static_cast<int>(componentsOf(EquationNo{e})));
       model_.quantifierCounts.push_back(rxinc1::eqnind(e));
     }
   }

@@ -15,7 +15,7 @@ void tellImpossibleChanges(const std::vector<ResultVariable>& variables, const S
       ++found;
       if (change >= worst) continue;
       worst = change;
-      name = kgcvac(Quantity::Variable, variable.number, c);
+      name = kgcvac(VariableNo{variable.number}, c);
     }
   }
   if (found == 0) return;

@@ -36,7 +36,7 @@ void note(int variable, int component, bool shocked, bool ratio, float size) {
   if (++problems.number > 1 && !debugs<197>()) return;
   std::vector<std::string> lines{
       " There was a problem accumulating the results for",
-      "  " + kgcvac(Quantity::Variable, variable, component) +
+      "  " + kgcvac(VariableNo{variable}, component) +
           (shocked ? " (which is a shocked component)." : " which is exogenous and not shocked."),
       filled(" This happened in subinterval number {}", kgpf1.subinterval)};
   if (kgpf1.calculation <= kgpf1.calculations) {
@@ -109,7 +109,7 @@ void takeExactShocks(const std::vector<ResultVariable>& variables, Solution& res
     float& value = result[static_cast<std::size_t>(variable->start + shock.component - 1)];
     if (debugs<199>()) {
       say(" [{}. Overwriting ENDSOL value={}\n            with Shock value={}.]",
-          kgcvac(Quantity::Variable, shock.variable, shock.component), value, shock.value);
+          kgcvac(VariableNo{shock.variable}, shock.component), value, shock.value);
     }
     value = shock.value;
   }
