@@ -408,7 +408,8 @@ TEST_F(ShockTest, AreAppliedInPartsThatMakeUpTheWhole) {
   EXPECT_FLOAT_EQ(passShare(Measure::Percent, 10, {0, 1, 2, 2}), 4.880885F);
 
   const auto refused = [&](float shock, Method method, std::vector<int> steps, int subintervals = 1) {
-    closure::shocks = {{t, 1, shock}};
+    closure::shocks = Shocks(condensedVariables());
+    closure::shocks.add({t, 1, shock});
     std::string code;
     shownBy([&] { code = failureOf([&] { refuseImpossibleShocks(steps, subintervals, method); }); });
     return code;

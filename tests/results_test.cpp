@@ -74,12 +74,9 @@ class Results : public testing::Test {
     closure::exogenous = Selection(condensedVariables());
     closure::exogenous.setAll(x);
     closure::exogenous.set(p, 1);
-    closure::shocked = Selection(condensedVariables());
-    closure::shocks.clear();
-    for (const Shock& shock : {Shock{x, 1, 20}, {x, 2, 20}, {x, 3, 20}, {p, 1, -30}}) {
-      closure::shocked.set(shock.variable, shock.component);
-      closure::shocks.push_back(shock);
-    }
+    closure::shocks = Shocks(condensedVariables());
+    for (const Shock& shock : {Shock{x, 1, 20}, {x, 2, 20}, {x, 3, 20}, {p, 1, -30}})
+      closure::shocks.add(shock);
   }
   ~Results() override { std::filesystem::remove_all(folder); }
 
@@ -175,7 +172,7 @@ TEST_F(Results, SolutionFileTellsWhatWasSimulatedAndWhatCameOut) {
   Selection retained(solutionVariables()), prices(condensedVariables());
   retained.set(p, 2), retained.set(p, 3), retained.setAll(w);
   prices.set(p, 1);
-  const std::vector<Subtotal> subtotals{{"all shocks", closure::shocked}, {"prices", prices}};
+  const std::vector<Subtotal> subtotals{{"all shocks", closure::shocks.components()}, {"prices", prices}};
   SolutionFile file(folder / "market.sl4");
   const SimulationMethod method{Method::Gragg, {2, 4, 6}};
   EXPECT_FALSE(std::filesystem::exists(folder / "market.sl4"));
@@ -265,7 +262,7 @@ TEST_F(Results, ShocksMustComeOut) {
     float shock, result;
     bool right;
   };
-  closure::exogenous = closure::shocked = Selection(condensedVariables());
+  closure::exogenous = Selection(condensedVariables());
   closure::exogenous.set(d, 1);
   int wrong = 0;
   for (const Case& c : {Case{1, 1.005f, true},
@@ -276,8 +273,8 @@ TEST_F(Results, ShocksMustComeOut) {
                         {1e-4f, 4e-4f, false},
                         {1, NAN, false},
                         {0, 1e-9f, false}}) {
-    closure::shocks.clear();
-    if (c.shock != 0) closure::shocks.push_back({d, 1, c.shock});
+    closure::shocks = Shocks(condensedVariables());
+    if (c.shock != 0) closure::shocks.add({d, 1, c.shock});
     Solution result(10);
     result[6] = c.result;
     EXPECT_EQ(shownBy([&] { kgcshs(variables, result, {}); }).empty(), c.right) << c.shock << " " << c.result;

@@ -48,7 +48,7 @@ void checkClosureOf(const Complementarity& one) {
         one.name, rxinc1::vcnam(one.expression), number);
     isRight = false;
   }
-  if (const int number = closure::shocked.count(one.release); number > 0) {
+  if (const int number = closure::shocks.components().count(one.release); number > 0) {
     say("\n %% Complementarity {}. No components of the\n  complementarity dummy variable {} can be shocked.\n"
         " However, {} components are shocked.",
         one.name, rxinc1::vcnam(one.release), number);
@@ -59,7 +59,6 @@ void checkClosureOf(const Complementarity& one) {
 
 void ChosenClosure::restore() const {
   closure::exogenous = exogenous;
-  closure::shocked = shocked;
   closure::shocks = shocks;
 }
 
@@ -67,8 +66,7 @@ void holdStates(const Complementarity& one, const DataVersion& start, const Data
   const std::vector<Standing> from = standings(one, start), to = standings(one, end);
   const auto shock = [](int variable, int component, float value) {
     closure::exogenous.set(variable, component);
-    closure::shocked.set(variable, component);
-    closure::shocks.push_back({variable, component, value, true});
+    closure::shocks.add({variable, component, value, true});
   };
   for (int k = 1; k <= one.components(); ++k) {
     const auto i = static_cast<std::size_t>(k - 1);
@@ -89,6 +87,4 @@ void holdStates(const Complementarity& one, const DataVersion& start, const Data
             asShock(Meaning::FinalLevel, one.variable, one.places[i], level, from[i].variable));
     }
   }
-  std::ranges::sort(closure::shocks, {},
-                    [](const Shock& shocked) { return std::pair(shocked.variable, shocked.component); });
 }

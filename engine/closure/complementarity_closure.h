@@ -18,8 +18,8 @@ void checkClosureOf(const Complementarity& complementarity);
 
 /// The closure and the shocks as the user has chosen them.
 struct ChosenClosure {
-  Selection exogenous = closure::exogenous, shocked = closure::shocked;
-  std::vector<Shock> shocks = closure::shocks;
+  Selection exogenous = closure::exogenous;
+  Shocks shocks = closure::shocks;
   void restore() const;
 };
 

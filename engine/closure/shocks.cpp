@@ -240,8 +240,7 @@ void ShockList::shockByZero() {
 }
 
 void ShockList::finish() const {
-  closure::shocked = Selection(given_[0].variables());
-  closure::shocks.clear();
+  closure::shocks = Shocks(given_[0].variables());
   std::vector<Shock> all;
   for (const int v : given_[0].variables()) {
     for (int c = 1; c <= rxinc1::ncp(v); ++c) {
@@ -253,9 +252,7 @@ void ShockList::finish() const {
   }
   const bool allZero = std::ranges::all_of(all, [](const Shock& shock) { return shock.value == 0; });
   for (const Shock& shock : all) {
-    if (shock.value == 0 && !allZero && !debugs<97>()) continue;
-    closure::shocks.push_back(shock);
-    closure::shocked.set(shock.variable, shock.component);
+    if (shock.value != 0 || allZero || debugs<97>()) closure::shocks.add(shock);
   }
   if (!allZero && !debugs<97>()) say("(Total number of nonzero shocks is {}.)", closure::shocks.size());
 }
@@ -269,6 +266,12 @@ bool needsCoefficients(const Instruction& statement) {
 }
 
 }  // namespace
+
+void Shocks::add(const Shock& shock) {
+  const auto place = [](const Shock& one) { return std::pair(one.variable, one.component); };
+  all_.insert(std::ranges::upper_bound(all_, place(shock), {}, place), shock);
+  components_.set(shock.variable, shock.component);
+}
 
 bool areShocksGiven() {
   return std::ranges::any_of(keywords, isGiven, &ShockKeyword::keyword);

@@ -20,7 +20,7 @@ PassShocks Simulation::withCorrection(PassShocks shocks) const {
     say("\n %% The Newton variable \"$del_Newton\" must be exogenous.");
     fail("E-Newton variable not exogenous");
   }
-  if (closure::shocked.has(newtonVariable_, 1)) fail("E-Newton variable should not be shocked");
+  if (closure::shocks.components().has(newtonVariable_, 1)) fail("E-Newton variable should not be shocked");
   shocks.front()[static_cast<std::size_t>(rxinc1::colbf(newtonVariable_))] = 1;
   return shocks;
 }

@@ -165,13 +165,14 @@ AccuracyTally SolutionAccuracy::tellResults(std::span<const SolutionParts> made,
   if (file) file->beginPart(part, made.front().size() > 1);
   for (const ResultVariable& variable : variables_) {
     const int v = variable.number;
-    const bool showsShocked = file && debugs<193>() && closure::shocked.offers(v);
-    if (plan_.followed.count(v) == 0 && !(showsShocked && closure::shocked.count(v) > 0)) continue;
+    const bool showsShocked = file && debugs<193>() && closure::shocks.components().offers(v);
+    if (plan_.followed.count(v) == 0 && !(showsShocked && closure::shocks.components().count(v) > 0))
+      continue;
     if (file) file->beginVariable(variable.number);
     const bool percentage = variable.type == Measure::Percent;
     for (int c = 1; c <= variable.components; ++c) {
       const bool isFollowed = plan_.followed.has(v, c);
-      if (!isFollowed && !(showsShocked && closure::shocked.has(v, c))) continue;
+      if (!isFollowed && !(showsShocked && closure::shocks.components().has(v, c))) continue;
       const auto i = static_cast<std::size_t>(variable.start + c - 1);
       const std::array<float, 3> results = resultsOf(made, part, i);
       Verdict verdict;

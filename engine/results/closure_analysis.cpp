@@ -17,14 +17,14 @@ namespace {
 // What a shock of this value says of a component:
 constexpr float newlyExogenous = 111, newlyExogenousAndShocked = 222, shockedBoth = 333;
 
-using Shocks = std::map<std::pair<int, int>, float>;  // by variable and component
+using Values = std::map<std::pair<int, int>, float>;  // by variable and component
 
-Shocks shocksOf(const std::filesystem::path& solution) {
+Values shocksOf(const std::filesystem::path& solution) {
   har::Reader file(solution);
   const std::vector<float> values = file.reals("SHOC").values;
   const Selection shocked = rptrd(file, "SHCK", solutionVariables());
   if (shocked.total() != static_cast<int>(values.size())) fail("E-Count mismatch");
-  Shocks shocks;
+  Values shocks;
   shocked.forEach([&](int v, int c) { shocks[{v, c}] = values[shocks.size()]; });
   return shocks;
 }
@@ -47,12 +47,11 @@ void checkEarlierSolution(const std::filesystem::path& name) {
 void showChangesAsShocks(const std::filesystem::path& earlierSolution) {
   Routine here{"KGSSIM"};
   const Selection earlierExogenous = rdensl(earlierSolution);
-  const Shocks earlier = shocksOf(earlierSolution);
-  Shocks now;
+  const Values earlier = shocksOf(earlierSolution);
+  Values now;
   for (const Shock& shock : closure::shocks) now[{shock.variable, shock.component}] = shock.value;
 
-  closure::shocks.clear();
-  closure::shocked = Selection(condensedVariables());
+  closure::shocks = Shocks(condensedVariables());
   closure::exogenous.forEach([&](int v, int c) {
     const auto own = now.find({v, c});
     const auto before = earlier.find({v, c});
@@ -67,7 +66,6 @@ void showChangesAsShocks(const std::filesystem::path& earlierSolution) {
     } else {
       return;
     }
-    closure::shocks.push_back({v, c, value});
-    closure::shocked.set(v, c);
+    closure::shocks.add({v, c, value});
   });
 }

@@ -260,5 +260,5 @@ std::vector<PartialResult> subtotalResults(const std::vector<Subtotal>& subtotal
 }
 
 PartialResult calculationResult(int steps, const Solution& result) {
-  return {filled("Results from the {}-step solution", steps), closure::shocked, result};
+  return {filled("Results from the {}-step solution", steps), closure::shocks.components(), result};
 }

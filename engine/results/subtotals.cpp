@@ -28,7 +28,7 @@ SubtotalPlace placeOfApproximateRun() {
 void addApproximateRun(std::vector<Subtotal>& subtotals) {
   say("\n SUBTOTAL NUMBER {} will be the cumulative\n    solution from the approximate run.\n",
       subtotals.size() + 1);
-  subtotals.push_back({"Cumulative solution from approximate run", closure::shocked});
+  subtotals.push_back({"Cumulative solution from approximate run", closure::shocks.components()});
 }
 
 }  // namespace
@@ -59,7 +59,7 @@ std::vector<Subtotal> uxuist(bool again) {
     }
     Subtotal subtotal{std::move(choice.description), Selection(exogenous.components.variables())};
     choice.components.forEach(
-        [&](int v, int c) { subtotal.components.set(v, c, closure::shocked.has(v, c)); });
+        [&](int v, int c) { subtotal.components.set(v, c, closure::shocks.components().has(v, c)); });
     subtotals.push_back(std::move(subtotal));
   }
   if (approximate == SubtotalPlace::Last) addApproximateRun(subtotals);
