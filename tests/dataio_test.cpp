@@ -222,7 +222,7 @@ TEST_F(DataTest, TextArraysComeBackAsTheyWereWritten) {
   const std::vector<int> numbers{-2147483647, 0, 7, 2147483647};
   const Section whole = sectionOf(CoefficientNo{make}), vector = sectionOf(CoefficientNo{counted});
   const Section part = sectionOf(CoefficientNo{make}, {}, {0, 2});
-  for (const char* order : {"row", "col", "sso"}) {
+  for (const TextOrder order : {TextOrder::Rows, TextOrder::Columns, TextOrder::Spreadsheet}) {
     TextFile file;
     ASSERT_TRUE(file.open("data.txt", TextFile::Mode::Create));
     const TextOutput out(file);
@@ -235,11 +235,11 @@ TEST_F(DataTest, TextArraysComeBackAsTheyWereWritten) {
     ASSERT_TRUE(file.open("data.txt", TextFile::Mode::Read));
     const TextArray back = readTextArray(file, DataType::Real, whole);
     for (std::size_t i = 0; i < values.size(); ++i)
-      EXPECT_NEAR(back.reals[i], values[i], std::abs(values[i]) * 1e-7) << order;
+      EXPECT_NEAR(back.reals[i], values[i], std::abs(values[i]) * 1e-7) << codeOf(order);
     EXPECT_EQ(back.longName, "a 'quoted' name!");
-    EXPECT_EQ(readTextArray(file, DataType::Whole, vector).integers, numbers) << order;
-    EXPECT_THAT(readTextArray(file, DataType::Real, part).reals, ElementsAre(1, 2, 3, 4)) << order;
-    EXPECT_FALSE(txhmdf(file)) << order;
+    EXPECT_EQ(readTextArray(file, DataType::Whole, vector).integers, numbers) << codeOf(order);
+    EXPECT_THAT(readTextArray(file, DataType::Real, part).reals, ElementsAre(1, 2, 3, 4)) << codeOf(order);
+    EXPECT_FALSE(txhmdf(file)) << codeOf(order);
   }
 }
 
@@ -265,24 +265,24 @@ TEST_F(DataTest, EachDisplayCanHavePagesOfItsOwn) {
 
 constexpr int arrays = 1, plain = 2, newArrays = 3, newPlain = 4;  // logical files
 
-void addFile(const std::string& name, const std::string& type, FileForm form, const std::string& actualName) {
+void addFile(const std::string& name, FileOrigin type, FileForm form, const std::string& actualName) {
   ++rxinc5::numfl;
   rxinc5::fllnam.push_back(name);
   rxinc5::fltyp.push_back(type);
   rxinc5::flfm.push_back(form);
   rxinc5::flstat.push_back(NamedBy::User);
   rxinc5::flanam.push_back("");
-  rxinc5::fludst.push_back(type == "old");
+  rxinc5::fludst.push_back(type == FileOrigin::Old);
   rxinc5::afn.push_back({actualName});
 }
 
 class StatementTest : public DataTest {
  protected:
   StatementTest() {
-    addFile("ARRAYS", "old", FileForm::HeaderArray, "data.har");
-    addFile("TEXT", "old", FileForm::Text, "data.txt");
-    addFile("NEWARR", "new", FileForm::HeaderArray, "new.har");
-    addFile("NEWTXT", "new", FileForm::Text, "new.txt");
+    addFile("ARRAYS", FileOrigin::Old, FileForm::HeaderArray, "data.har");
+    addFile("TEXT", FileOrigin::Old, FileForm::Text, "data.txt");
+    addFile("NEWARR", FileOrigin::New, FileForm::HeaderArray, "new.har");
+    addFile("NEWTXT", FileOrigin::New, FileForm::Text, "new.txt");
     rxinc1::numrd = 3;
     rxinc1::rdfln.assign(3, plain);
     rxinc1::rdlnm.resize(3);
@@ -502,7 +502,7 @@ TEST_F(StatementTest, OutputTakesTheFormOfItsFile) {
   set.number = tradeable;
   mapping.kind = StatementKind::MappingWrite;
   part.elements = {0, 1};
-  part.order = "sse";
+  part.order = TextOrder::Labelled;
   rxinc5::flfm(newPlain) = FileForm::OtherSystem;
   const axs::DataStatement listed = writing(make, newPlain, "");
   set.fileForm = mapping.fileForm = part.fileForm = FileForm::Text;

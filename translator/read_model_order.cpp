@@ -141,7 +141,7 @@ std::vector<int> lasting(const Model& model) {
 /// Whether updates change anything on a file, or it is only for updated values. Others need no updated
 /// version.
 bool isUpdated(const Model& model, int file) {
-  if (file > 0 && numbered(model.files, file).kind == "wuv") return true;
+  if (file > 0 && numbered(model.files, file).origin == FileOrigin::ForUpdates) return true;
   return std::ranges::any_of(model.formulas, [&](const Statement& one) {
     return isRead(one) && updatedFileOf(one) == file && numbered(model.coefficients, one.number).updated;
   });

@@ -104,7 +104,7 @@ void writeArray(const TextOutput& out, const ArrayToWrite& array) {
     txwcar(out, mappingNames(array), elementLength);
     return;
   }
-  const bool spreadsheet = array.style.order.starts_with("ss");
+  const bool spreadsheet = array.style.order >= TextOrder::Spreadsheet;
   kghwct(out, name, array.section, spreadsheet && array.style.separator == "," ? ":" : ",", array.label);
   if (isIntegers(array) && !becomesReal(array)) {
     rwi2tx(out, name, array.section, integerValues(array.section), array.style);

@@ -129,7 +129,7 @@ void finishNewFiles() {
   // One that nothing was written to is there too, so that an older file doesn't pass for it.
   for (int f = 1; f <= rxinc5::numfl; ++f) {
     const std::string& name = rxinc5::afn(f).original;
-    if (rxinc5::fltyp(f) != "new" || name.empty() || isFinished(name)) continue;
+    if (rxinc5::fltyp(f) != FileOrigin::New || name.empty() || isFinished(name)) continue;
     if (rxinc5::flfm(f) == FileForm::HeaderArray) {
       newHeaderArrayFile(f);
     } else {

@@ -90,7 +90,7 @@ void readText(const DataStatement& s, const Section& section, const View& target
   if (isTyped(s)) {
     if (!typedData.contains(s.read)) typedData[s.read] = askForArray(target.type, section);
     put(section, typedData[s.read], target);
-    rxinc1::rdtxor(s.read) = typedData[s.read].order.front();
+    rxinc1::rdtxor(s.read) = codeOf(typedData[s.read].order).front();
   } else {
     TextArray array;
     const std::string problem = failureOf(
@@ -98,7 +98,7 @@ void readText(const DataStatement& s, const Section& section, const View& target
     if (!problem.empty())
       fail(filled("E-Stop because of {} error", target.type == DataType::Whole ? "RWI2TX" : "RWR7TX"));
     put(section, array, target);
-    rxinc1::rdtxor(s.read) = array.order.front();
+    rxinc1::rdtxor(s.read) = codeOf(array.order).front();
   }
 }
 
@@ -187,7 +187,8 @@ void write(const DataStatement& s) {
     return;
   }
   array.style.order = s.order;
-  if (s.file == terminal) array.style.order = textLayout.terminalByColumns ? "col" : "row";
+  if (s.file == terminal)
+    array.style.order = textLayout.terminalByColumns ? TextOrder::Columns : TextOrder::Rows;
   array.style.separator = std::string(1, s.separator);
   const TextOutput out = s.file == terminal ? TextOutput() : TextOutput(newTextFile(s.file));
   if (s.fileForm == FileForm::OtherSystem) {

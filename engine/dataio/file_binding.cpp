@@ -46,7 +46,7 @@ constexpr Role updated{&DataFileNames::updated, "updated file", 3, "updated",
                        "E-Updated file name specified twice"};
 
 bool isUpdated(int file) {
-  return rxinc5::fludst(file) || rxinc5::fltyp(file) == "wuv";
+  return rxinc5::fludst(file) || rxinc5::fltyp(file) == FileOrigin::ForUpdates;
 }
 
 /// The logical file that a statement names.
@@ -79,7 +79,7 @@ void takeNames(const Role& role) {
     const std::string& logicalName = rxinc5::fllnam(file);
     std::string& name = rxinc5::afn(file).*role.name;
     reach(role.nameAt);
-    if (role.name == updated.name && rxinc5::fltyp(file) == "new") {
+    if (role.name == updated.name && rxinc5::fltyp(file) == FileOrigin::New) {
       refuse("E-Do not update NEW file",
              "\n %% Logical file '{}' is a NEW file so must not\n  produce updated version of it.",
              logicalName);
@@ -90,7 +90,7 @@ void takeNames(const Role& role) {
              role.version, logicalName);
     }
     name = nameIn(*statement, role);
-    if (role.name == original.name && rxinc5::fltyp(file) == "wuv") {
+    if (role.name == original.name && rxinc5::fltyp(file) == FileOrigin::ForUpdates) {
       say("\n %% For information only. Logical file '{}' is only to hold updated values.", logicalName);
       notNeeded(role, file);
       name.clear();
@@ -137,7 +137,7 @@ UsedFile versionOf(int file, UsedFile::Version version) {
 }
 
 UsedFile originalOf(int file) {
-  const bool isNew = rxinc5::fltyp(file) == "new";
+  const bool isNew = rxinc5::fltyp(file) == FileOrigin::New;
   return versionOf(file, isNew ? UsedFile::Version::New : UsedFile::Version::Original);
 }
 
@@ -284,8 +284,8 @@ void bindOriginals(bool startsFromEquations, std::vector<UsedFile>& files) {
   takeNames(original);
   for (int f = 1; f <= rxinc5::numfl; ++f) {
     std::string& name = rxinc5::afn(f).original;
-    const bool isNew = rxinc5::fltyp(f) == "new";
-    if (rxinc5::fltyp(f) == "wuv") continue;
+    const bool isNew = rxinc5::fltyp(f) == FileOrigin::New;
+    if (rxinc5::fltyp(f) == FileOrigin::ForUpdates) continue;
     if (isNew && (!options.writes || (startsFromEquations && !isUsedByReports(f)))) {
       name.clear();  // nothing is written to it, so a file of that name stays as it is
       continue;
@@ -331,7 +331,7 @@ void bindOther(std::string& name, bool isWanted, const std::string& phrase, cons
 void bindUpdated(std::vector<UsedFile>& files) {
   takeNames(updated);
   for (int f = 1; f <= rxinc5::numfl; ++f) {
-    if (rxinc5::fltyp(f) == "new" || !isUpdated(f)) continue;
+    if (rxinc5::fltyp(f) == FileOrigin::New || !isUpdated(f)) continue;
     const std::string& logicalName = rxinc5::fllnam(f);
     std::string& name = rxinc5::afn(f).updated;
     tellHeading("UPDATED VERSION OF", logicalName);
@@ -422,7 +422,7 @@ void bindIntermediate(std::vector<UsedFile>& files) {
 void openOriginal(int file) {
   const std::string& name = rxinc5::afn(file).original;
   say("\n (Data file with logical name '{}')", rxinc5::fllnam(file));
-  if (rxinc5::fltyp(file) == "new") return;
+  if (rxinc5::fltyp(file) == FileOrigin::New) return;
   if (access(name.c_str(), R_OK) != 0) {
     tellNotOpened(name, false, errno);
     fail("E-File not opened");
@@ -441,7 +441,7 @@ void openOriginals() {
     const std::string& name = rxinc5::afn(f).original;
     if (name.empty()) continue;
     openOriginal(f);
-    const bool isNew = rxinc5::fltyp(f) == "new";
+    const bool isNew = rxinc5::fltyp(f) == FileOrigin::New;
     all.add(formOf(f), isNew ? "output" : "input", rxinc5::fllnam(f),
             isNew ? fs::absolute(name).string() : name);
   }

@@ -13,7 +13,8 @@ namespace {
 
 /// The header that will be read; null when nothing can be said of it yet.
 const har::Header* findForReports(int file, const std::string& header) {
-  if (file < 1 || rxinc5::flfm(file) != FileForm::HeaderArray || rxinc5::fltyp(file) == "new") return nullptr;
+  if (file < 1 || rxinc5::flfm(file) != FileForm::HeaderArray || rxinc5::fltyp(file) == FileOrigin::New)
+    return nullptr;
   if (trimmed(header).empty() || rxinc5::afn(file).original.empty()) return nullptr;
   const har::Header* const found = headerArrayFile(file).find(header);
   if (found) return found;

@@ -17,8 +17,8 @@
 struct TextArray {
   DataType type = DataType::Real;
   int rank = 0;
-  Extents sizes;              ///< texts: how many, and their length
-  std::string order = "row";  ///< in which the values stand on the file: row, col or sso (spreadsheet)
+  Extents sizes;  ///< texts: how many, and their length
+  TextOrder order = TextOrder::Rows;
   std::string header, longName, coefficient;
   std::vector<float> reals;  ///< first argument fastest, as all values
   std::vector<int> integers;
@@ -62,8 +62,7 @@ inline TextLayout textLayout;
 
 /// How an array is written.
 struct TextStyle {
-  /// row, col, sso (spreadsheet) or sse (spreadsheet with the names of the elements)
-  std::string order = "row";
+  TextOrder order = TextOrder::Rows;
   std::string separator = ",";   ///< between the values of a spreadsheet
   std::string header, longName;  ///< both are written when there is a header
 };

@@ -46,9 +46,9 @@ class HeadingParser {
     } else if (sameName(word, "real") || sameName(word, "integer")) {
       if (typeGiven_) refuse("type was specified twice");
       setType(sameName(word, "real") ? DataType::Real : DataType::Whole);
-    } else if (const std::string_view order = orderOf(word); !order.empty()) {
+    } else if (const std::optional<TextOrder> order = orderOf(word)) {
       if (orderGiven_) refuse("order found specified twice");
-      array_.order = order;
+      array_.order = *order;
       orderGiven_ = true;
     } else if (sameName(word, "header")) {
       array_.header = quoted(4, "found header name with more than 4 characters");
@@ -61,10 +61,10 @@ class HeadingParser {
     }
   }
 
-  static std::string_view orderOf(std::string_view word) {
-    if (sameName(word, "row_order")) return "row";
-    if (sameName(word, "col_order")) return "col";
-    if (sameName(word, "spreadsheet")) return "sso";
+  static std::optional<TextOrder> orderOf(std::string_view word) {
+    if (sameName(word, "row_order")) return TextOrder::Rows;
+    if (sameName(word, "col_order")) return TextOrder::Columns;
+    if (sameName(word, "spreadsheet")) return TextOrder::Spreadsheet;
     return {};
   }
 

@@ -97,17 +97,17 @@ void askForMatrix(const std::vector<int>& sizes, std::int64_t number) {
 
 /// Reads all values; they come by rows or columns of the matrices that the first two sizes make.
 template <class T>
-std::vector<T> valuesFrom(const LineSource& source, const std::vector<int>& sizes, std::string_view order) {
+std::vector<T> valuesFrom(const LineSource& source, const std::vector<int>& sizes, TextOrder order) {
   std::int64_t total = 1;
   for (int size : sizes) total *= size;
-  const bool spreadsheet = order == "sso";
+  const bool spreadsheet = order == TextOrder::Spreadsheet;
   if (sizes.size() < 2 || total == 0) {
     if (source.isTerminal && total > 0)
       say("\n Please input the {} {}.", total, std::is_same_v<T, int> ? "integers" : "numbers");
     return numbers<T>(source, total, spreadsheet);
   }
   const std::int64_t rows = sizes[0], columns = sizes[1];
-  const bool byColumn = order == "col";
+  const bool byColumn = order == TextOrder::Columns;
   const std::int64_t lists = byColumn ? columns : rows, length = byColumn ? rows : columns;
   std::vector<T> values;
   allocation::resize(values, total);
@@ -129,10 +129,10 @@ std::vector<T> valuesFrom(const LineSource& source, const std::vector<int>& size
 }
 
 /// Asks in which order the user will type a matrix.
-std::string txortr() {
+TextOrder txortr() {
   say("\n Are you going to input the data in row order [R] (the default)\n                       or in "
       "column order     [c] ?");
-  return ansck(" rc") == 'c' ? "col" : "row";
+  return ansck(" rc") == 'c' ? TextOrder::Columns : TextOrder::Rows;
 }
 
 void readTexts(TextFile& file, TextArray& array) {
@@ -209,7 +209,7 @@ TextArray askForArray(DataType type, const Section& expected) {
   array.type = type;
   array.rank = expected.rank;
   array.sizes = expected.sizes;
-  array.order = sizes.size() > 1 ? txortr() : "col";
+  array.order = sizes.size() > 1 ? txortr() : TextOrder::Columns;
   readValues(terminalLines(), array, sizes);
   return array;
 }

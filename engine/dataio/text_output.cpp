@@ -45,14 +45,13 @@ class ArrayWriter {
   }
 
   void write() {
-    const bool spreadsheet = style_.order == "sso" || style_.order == "sse";
-    require(spreadsheet || style_.order == "row" || style_.order == "col", "E - bad call to RWR7TX");
+    const bool spreadsheet = style_.order >= TextOrder::Spreadsheet;
     if (spreadsheet && out_.isTerminal()) {
-      say(" Terminal writes are not allowed for DFTOPT = '{}'", style_.order);
+      say(" Terminal writes are not allowed for DFTOPT = '{}'", codeOf(style_.order));
       fail("E-Spreadsheet to terminal not allowed");
     }
     tellLayout(spreadsheet);
-    if (style_.order != "sse") tellHowMuch();
+    if (style_.order != TextOrder::Labelled) tellHowMuch();
     if (values_.empty()) out_.line(" ! (Is no data to show.)");
     const std::size_t matrix = static_cast<std::size_t>(rows_) * static_cast<std::size_t>(columns_);
     for (std::size_t at = 0, n = 0; at < values_.size(); at += matrix, ++n) {
@@ -78,7 +77,8 @@ class ArrayWriter {
     if (static_cast<int>(kept_.size()) < section_.rank)
       out_.line(" ! Showing this as an array of size " + sizes(7));
     if (kept_.size() > 1 && !spreadsheet) {
-      out_.line(std::string(" ! (Entries are written one \"") + (style_.order == "col" ? "column" : "row") +
+      out_.line(std::string(" ! (Entries are written one \"") +
+                (style_.order == TextOrder::Columns ? "column" : "row") +
                 "\" at a time - maximum of 5 per line.)");
     }
     if (kept_.size() > 2 && !values_.empty()) {
@@ -90,13 +90,13 @@ class ArrayWriter {
 
   void tellHowMuch() {
     std::string text;
-    const bool commas = style_.order == "sso" && style_.separator == ",";
+    const bool commas = style_.order == TextOrder::Spreadsheet && style_.separator == ",";
     for (int k : kept_) text += std::to_string(section_.sizes(k)) + (commas ? "," : " ");
     text += std::is_same_v<T, float> ? "real " : "integer ";
-    if (style_.order == "sso") {
+    if (style_.order == TextOrder::Spreadsheet) {
       text += "spreadsheet ";
     } else if (kept_.size() > 1) {
-      text += style_.order == "col" ? "col_order " : "row_order ";
+      text += style_.order == TextOrder::Columns ? "col_order " : "row_order ";
     }
     if (!style_.header.empty()) {
       out_.line(text + "header \"" + style_.header + "\" longname");
@@ -158,7 +158,7 @@ class ArrayWriter {
     const auto rows = static_cast<std::size_t>(rows_), columns = static_cast<std::size_t>(columns_);
     if (kept_.size() == 1) {
       list(start, rows, 1, 0, "", "");
-    } else if (style_.order == "col") {
+    } else if (style_.order == TextOrder::Columns) {
       for (std::size_t j = 0; j < columns; ++j) {
         list(start + j * rows, rows, 1, 0, "1", "2=" + element(1, static_cast<int>(j) + 1), j == 0);
       }
@@ -202,7 +202,7 @@ class ArrayWriter {
   }
 
   void writeRecords(std::size_t start) {
-    const bool labelled = style_.order == "sse";
+    const bool labelled = style_.order == TextOrder::Labelled;
     const auto rows = static_cast<std::size_t>(rows_), columns = static_cast<std::size_t>(columns_);
     if (labelled && kept_.size() > 1) {
       std::string heading = padded(setName(0), 12) + style_.separator;

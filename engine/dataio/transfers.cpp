@@ -86,7 +86,7 @@ void kgtrhd(const Pass& pass, int t) {
   if (!pass.first || !isWanted) return;
   require(from >= 1 && from <= rxinc5::numfl, "E-FLN1 problem");
   require((to >= 1 && to <= rxinc5::numfl) || to == -from, "E-FLN2 problem");
-  require(rxinc5::flfm(from) == FileForm::HeaderArray && rxinc5::fltyp(from) == "old",
+  require(rxinc5::flfm(from) == FileForm::HeaderArray && rxinc5::fltyp(from) == FileOrigin::Old,
           "E-FLFM(FLN1) problem");
   announce(t);
   if (to < 0 && rxinc5::afn(from).updated.empty()) {
@@ -103,7 +103,8 @@ void kgtrhd(const Pass& pass, int t) {
     fail(filled("E-header \"{}\" not found", rxinc5::trhd(t)));
   }
   if (to > 0) {
-    require(rxinc5::flfm(to) == FileForm::HeaderArray && rxinc5::fltyp(to) == "new", "E-FLFM(FLN2) problem");
+    require(rxinc5::flfm(to) == FileForm::HeaderArray && rxinc5::fltyp(to) == FileOrigin::New,
+            "E-FLFM(FLN2) problem");
     har::Writer& out = newHeaderArrayFile(to);
     for (const std::size_t place : places) out.write(source.array(place));
   } else {  // what can't be copied later is refused now

@@ -137,7 +137,9 @@ void writeText(const std::string& name, int source, const SimulationMethod& simu
     keepBefore(s->read);
     ArrayToWrite array = arrayOf(*s);
     const char order = s->read > 0 ? rxinc1::rdtxor(s->read) : 'r';
-    array.style.order = order == 'c' ? "col" : order == 's' ? "sso" : "row";
+    array.style.order = order == 'c'   ? TextOrder::Columns
+                        : order == 's' ? TextOrder::Spreadsheet
+                                       : TextOrder::Rows;
     writeArray(out, array);
   }
   keepBefore(rxinc1::numrd + 1);

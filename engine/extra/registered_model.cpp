@@ -43,7 +43,7 @@ void declareFiles(language::Model& model) {
   for (int f = 1; f <= numfl; ++f) {
     language::FileDeclaration& file = declare(model.files, fllnam(f));
     file.form = flfm(f);
-    file.kind = fltyp(f);
+    file.origin = fltyp(f);
     file.updated = fludst(f);
   }
   const auto uses = [&model](language::Statement::Kind kind, int file, const std::string& header) {

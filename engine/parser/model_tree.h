@@ -157,11 +157,11 @@ struct FileDeclaration {
   int number = 0;
   std::string name, label;  ///< logical name
   FileForm form = FileForm::HeaderArray;
-  std::string kind = "old";   ///< old, new, or wuv: holds updated values only
-  std::string actualName;     ///< empty when the user names it on the Command file
-  std::string order = "row";  ///< of values on a new text file: row, col, sso, sse
-  char separator = ',';       ///< between them
-  bool updated = false;       ///< the program writes an updated version of it
+  FileOrigin origin = FileOrigin::Old;
+  std::string actualName;             ///< empty when the user names it on the Command file
+  TextOrder order = TextOrder::Rows;  ///< on a new text file
+  char separator = ',';               ///< between them
+  bool updated = false;               ///< the program writes an updated version of it
 };
 
 struct CoefficientDeclaration {

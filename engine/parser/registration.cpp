@@ -93,7 +93,7 @@ void enter(const FileDeclaration& file) {
   using namespace rxinc5;
   ++numfl;
   fllnam.push_back(file.name);
-  fltyp.push_back(file.kind);
+  fltyp.push_back(file.origin);
   flstat.push_back(file.actualName.empty() ? NamedBy::User : NamedBy::Model);
   flanam.push_back(file.actualName);
   flfm.push_back(file.form);

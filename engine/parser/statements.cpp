@@ -192,7 +192,7 @@ void StatementReader::fileQualifiers(FileDeclaration& file) {
     const auto* const known =
         std::ranges::find_if(fileWords, [&word](const FileWord& one) { return word.is(one.word); });
     if (known == std::end(fileWords)) throw syntaxError(word.position, std::string(expectedFileWord));
-    const bool isNew = file.kind == "new";
+    const bool isNew = file.origin == FileOrigin::New;
     if (std::exchange(seen[known->group], true)) {
       note(word.position, filled("{} has already been specified.", groupNames[known->group]));
     } else if (known->group == Order && !(isNew && file.form == FileForm::Text)) {
@@ -202,16 +202,16 @@ void StatementReader::fileQualifiers(FileDeclaration& file) {
     } else if (known->value == "wuv" && scanner_.dialect() == Dialect::CommandFile) {
       note(word.position, " File qualifier FOR_UPDATES is not allowed in \"extra\" statements.");
     }
-    if (known->group == Origin) file.kind = known->value;
+    if (known->group == Origin) file.origin = *fromCode<FileOrigin>(known->value);
     if (known->group == Form) file.form = static_cast<FileForm>(known->value[0]);
-    if (known->group == Order) file.order = known->value;
+    if (known->group == Order) file.order = *fromCode<TextOrder>(known->value);
   } while (scanner_.accept(","));
   scanner_.expect(")", count > 3 ? " Expected ')'." : " Expected ',' or ')'.");
 }
 
 /// = "c", or "TAB"
 void StatementReader::separator(FileDeclaration& file, std::size_t position) {
-  if (file.order != "sso" && file.order != "sse")
+  if (file.order < TextOrder::Spreadsheet)
     note(position, " This is only valid for a NEW, TEXT file with SPREADSHEET or SSE order.");
   scanner_.expect("=", " Expected '=' following 'SEPARATOR'.");
   const std::string text = scanner_.quoted(" Expecting \"<ch>\" - SEPARATOR character.");
@@ -249,9 +249,9 @@ void StatementReader::location(Statement& statement, Access access) {
   const bool isKnown = statement.file != 0;
   const FileDeclaration file = isKnown ? numbered(model_.files, statement.file) : FileDeclaration{};
   const bool hasArrays = file.form == FileForm::HeaderArray;
-  if (isKnown && reads && file.kind != "old") note(position, " Wrong file type to read from.");
-  const std::string_view writable = access == Access::Update ? "wuv" : "new";
-  if (isKnown && !reads && file.kind != writable) note(position, " Wrong file type to write to.");
+  if (isKnown && reads && file.origin != FileOrigin::Old) note(position, " Wrong file type to read from.");
+  const FileOrigin writable = access == Access::Update ? FileOrigin::ForUpdates : FileOrigin::New;
+  if (isKnown && !reads && file.origin != writable) note(position, " Wrong file type to write to.");
   if (needsArrays && !hasArrays) note(position, " Header Array file expected.");
   if (access == Access::WriteAllSets) return;
 
@@ -396,7 +396,7 @@ void StatementReader::transferredHeaders(Statement& statement) {
 }
 
 /// FILE f, a Header Array file of this kind.
-int StatementReader::transferFile(std::string_view kind, std::string_view message) {
+int StatementReader::transferFile(FileOrigin wanted, std::string_view message) {
   scanner_.expect("FILE");
   const std::size_t position = scanner_.peek().position;
   const int number = knownFile(message);
@@ -408,7 +408,8 @@ int StatementReader::transferFile(std::string_view kind, std::string_view messag
                 "Header Array file.",
                 file.name));
   }
-  if (!sameName(file.kind, kind)) note(position, filled(" {} file required here.", kind));
+  if (file.origin != wanted)
+    note(position, filled(" {} file required here.", wanted == FileOrigin::Old ? "Old" : "New"));
   return number;
 }
 
@@ -420,7 +421,7 @@ void StatementReader::transfer() {
   statement.onlyIfThere = !qualifiers({"ifheaderexists"}, " Expecting 'IFHEADEREXISTS'.").empty();
   transferredHeaders(statement);
   scanner_.expect("FROM");
-  statement.file = transferFile("Old", " Expecting logical name of file original data is on.");
+  statement.file = transferFile(FileOrigin::Old, " Expecting logical name of file original data is on.");
   scanner_.expect("TO");
   const std::size_t position = scanner_.peek().position;
   if (scanner_.accept("UPDATED")) {
@@ -440,7 +441,8 @@ void StatementReader::transfer() {
            "  Use \"Transfer Unread (etc)\" instead.");
     }
   } else {
-    statement.toFile = transferFile("New", " Expecting logical name of file data is to be transferred to.");
+    statement.toFile =
+        transferFile(FileOrigin::New, " Expecting logical name of file data is to be transferred to.");
   }
   if (statement.file != 0 && statement.toFile != 0) checkTarget(statement, position);
   end();

@@ -82,7 +82,7 @@ class StatementReader {
   void checkRelation(const SubsetDeclaration& relation, bool byNumbers, std::size_t position);
   void checkEnds(const SetDeclaration& small, const SetDeclaration& big, std::size_t position);
   void transferredHeaders(Statement& statement);
-  int transferFile(std::string_view kind, std::string_view message);
+  int transferFile(FileOrigin wanted, std::string_view message);
   std::string header();
   int knownFile(std::string_view message);
 

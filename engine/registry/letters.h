@@ -4,6 +4,7 @@
 
 #include <algorithm>
 #include <optional>
+#include <span>
 #include <string>
 #include <string_view>
 #include <type_traits>
@@ -64,6 +65,12 @@ enum class SubsetSource : char {
 /// Of the model's data files; the third is text for another modelling system.
 enum class FileForm : char { HeaderArray = 'h', Text = 't', OtherSystem = 'g' };
 
+/// Of the model's data files: read, written, or for updated values only.
+enum class FileOrigin : char { Old, New, ForUpdates };
+
+/// Of the values on a text file; the last one is a spreadsheet with the names of elements.
+enum class TextOrder : char { Rows, Columns, Spreadsheet, Labelled };
+
 /// Who names the real file behind a logical one.
 enum class NamedBy : char { User = 'u', Model = 'a' };
 
@@ -110,26 +117,36 @@ char letterOf(T value) {
   return static_cast<char>(value);
 }
 
+/// The words of a type whose values files tell by more than a letter, in the order of the values.
+template <class T>
+inline constexpr std::span<const std::string_view> wordsFor;
+template <>
+inline constexpr std::span<const std::string_view> wordsFor<StatementKind>{statementKinds};
+inline constexpr std::string_view fileOrigins[] = {"old", "new", "wuv"},
+                                  textOrders[] = {"row", "col", "sso", "sse"};
+template <>
+inline constexpr std::span<const std::string_view> wordsFor<FileOrigin>{fileOrigins};
+template <>
+inline constexpr std::span<const std::string_view> wordsFor<TextOrder>{textOrders};
+
 /// How many letters tell a value on files.
 template <class T>
-inline constexpr int codeWidth = std::is_same_v<T, StatementKind> ? 2 : 1;
+inline constexpr int codeWidth = wordsFor<T>.empty() ? 1 : static_cast<int>(wordsFor<T>.back().size());
 
 /// How a value stands on files.
 template <class T>
 std::string codeOf(T value) {
-  return {letterOf(value)};
-}
-inline std::string codeOf(StatementKind kind) {
-  return std::string(statementKinds[static_cast<std::size_t>(kind)]);
+  if constexpr (wordsFor<T>.empty()) return {letterOf(value)};
+  return std::string(wordsFor<T>[static_cast<std::size_t>(value)]);
 }
 
 /// Nothing where nobody knows the code.
 template <class T>
 std::optional<T> fromCode(std::string_view code) {
-  if constexpr (std::is_same_v<T, StatementKind>) {
-    const auto found = std::ranges::find(statementKinds, code);
-    if (found == statementKinds.end()) return std::nullopt;
-    return static_cast<T>(found - statementKinds.begin());
+  if constexpr (!wordsFor<T>.empty()) {
+    const auto found = std::ranges::find(wordsFor<T>, code);
+    if (found == wordsFor<T>.end()) return std::nullopt;
+    return static_cast<T>(found - wordsFor<T>.begin());
   } else {
     const char letter = code.empty() ? ' ' : code.front();
     if (!lettersOf<T>.empty() && lettersOf<T>.find(letter) == std::string_view::npos) return std::nullopt;

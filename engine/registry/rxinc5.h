@@ -50,11 +50,11 @@ inline Store<bool> sspostsim;
 // Logical files of the model.
 inline int numfl = 0;
 inline Store<std::string> fllnam;     ///< logical name
-inline Store<std::string> fltyp;      ///< old, new, or wuv: holds updated values only
+inline Store<FileOrigin> fltyp;
 inline Store<NamedBy> flstat;
 inline Store<std::string> flanam;     ///< the name given in the model
 inline Store<FileForm> flfm;
-inline Store<std::string> fltoo;      ///< order of values on a text file: row, col, sso, sse
+inline Store<TextOrder> fltoo;
 inline Store<char> flspsp;            ///< separator of values on a text file
 inline Store<bool> fludst;            ///< whether it gets an updated version; one more for data from the terminal
 inline Store<DataFileNames> afn;      ///< actual names by logical file

@@ -68,7 +68,7 @@ struct DataStatement {
   std::string name;
   bool updateMode = false;  ///< writes the updated values of data read or set earlier
   bool preread = true;      ///< reads: runs in the preliminary pass too; updated data: not made by the model
-  std::string order = "row";  ///< on text files: row, col, sso, sse
+  TextOrder order = TextOrder::Rows;  ///< on text files
   char separator = ',';
   int read = 0;          ///< number among the reads; of an update-mode write: the read whose data it writes
   bool updated = false;  ///< updates change the coefficient

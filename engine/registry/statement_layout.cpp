@@ -195,7 +195,7 @@ void descriptionLayout(Fields& record, DataStatement& s, int& longNameLength) {
   record.text(s.name, 15);
   record.logical(s.updateMode);
   record.code(s.preread);
-  record.text(s.order, 3);
+  record.code(s.order);
   record.code(s.separator);
   record.integer(s.read);
   record.code(s.updated);
