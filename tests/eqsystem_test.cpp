@@ -296,7 +296,7 @@ TEST_P(ShortRun, GivesASystemThatCanBeSolved) {
   SolverMemory memory;
   SolveReport report;
   const std::string told =
-      shownBy([&] { report = kgsim(system.left(), system.right(), {}, system.names(), memory); });
+      shownBy([&] { report = kgsim(kgpf1, system.left(), system.right(), {}, system.names(), memory); });
   EXPECT_FALSE(report.singular) << told;
   if (rxinc1::totrow > 5000) {  // to build a large system costs less than to solve it
     EXPECT_LT(built - start, ovcpu() - built);

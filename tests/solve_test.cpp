@@ -55,7 +55,7 @@ struct Simulation {
   SolveReport report;
 
   std::vector<float> solve(const LeftSide& left, std::vector<float> right) {
-    report = kgsim(left, {right}, settings, names, memory);
+    report = kgsim(kgpf1, left, {right}, settings, names, memory);
     ++kgpf1.pass;
     return right;
   }
@@ -270,7 +270,7 @@ TEST(Solve, SolvesAllRightSidesTogetherAsOneByOne) {
   std::vector<std::vector<float>> together = right;
   for (auto& column : together) all.emplace_back(column);
   SolverMemory memory;
-  ASSERT_FALSE(kgsim(left, all, {}, names, memory).singular);
+  ASSERT_FALSE(kgsim(kgpf1, left, all, {}, names, memory).singular);
   for (std::size_t k = 0; k < right.size(); ++k) {
     Simulation run;
     const std::vector<float> alone = run.solve(left, right[k]);
@@ -355,7 +355,7 @@ TEST(Solve, RefusesWhatOnlyRoundingCanSolveAndNamesIt) {
                             {}};
     std::vector<float> right = random.column(size);
     Simulation run;
-    const SolveReport report = kgsim(left, {right}, run.settings, named, run.memory);
+    const SolveReport report = kgsim(kgpf1, left, {right}, run.settings, named, run.memory);
     if (sums == 0) {
       EXPECT_FALSE(report.singular);
       continue;
@@ -391,7 +391,7 @@ TEST(Solve, SearchesNoLongerThanItHelpsForWhatIsLacking) {
     std::vector<float> right(left.size, 1);
     Simulation run;
     ovbas1::arithmeticproblemfatal = false;
-    EXPECT_TRUE(kgsim(left, {right}, run.settings, named, run.memory).singular);
+    EXPECT_TRUE(kgsim(kgpf1, left, {right}, run.settings, named, run.memory).singular);
     ovbas1::arithmeticproblemfatal = true;
     EXPECT_GE(variables.size(), least);
     EXPECT_LE(variables.size(), 20U);

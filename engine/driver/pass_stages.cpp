@@ -153,7 +153,6 @@ void Simulation::equations(Pass& pass, PassShocks shocks) {
   if (isWhole) deliver(pass, whole);
   if (keeps) kgoreq(files_.equations, whole);
   if (!options.simulation) return;
-  options.solving.keepsEquations = keeps;
   const StageTimer timer(options.solving.reportTimes && keeps, "organising equations");
   system_.begin(std::move(shocks));
   if (takes) {
@@ -206,9 +205,10 @@ std::optional<SolutionParts> Simulation::solve(Pass& pass, PassShocks shocks) {
 }
 
 SolveReport Simulation::solveSystem() {
-  options.solving.tellProgress = options.automatic.on;
-  SolveReport report =
-      kgsim(system_.left(), system_.right(), options.solving, system_.names(), solverMemory_);
+  SolveSettings solving = options.solving;
+  solving.keepsEquations = kgpf1.isFirstPass() && !files_.equations.empty();
+  solving.tellProgress = options.automatic.on;
+  SolveReport report = kgsim(kgpf1, system_.left(), system_.right(), solving, system_.names(), solverMemory_);
   if (debugs<46>() && kgpf1.pass == 2 && kgpf1.attempt == 1) {
     report.singular = true;
     report.failure = "E-LHS numerically singular - DEBG(46)";
@@ -277,7 +277,7 @@ SolutionParts Simulation::firstStepAgain() {
   putIntoVariables(variables_, step.front());
   std::vector<float> solution = start_->solution;
   for (float& change : solution) change *= part;
-  compareSolution(solution, solverMemory_);
+  compareSolution(kgpf1, solution, solverMemory_);
   return step;
 }
 

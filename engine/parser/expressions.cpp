@@ -8,6 +8,7 @@
 #include <array>
 #include <cctype>
 
+#include "registry/subsets.h"
 #include "support/messages.h"
 
 namespace language {
@@ -50,26 +51,15 @@ const Word* wordOf(const Token& token, const Word (&words)[size]) {
   return found == std::end(words) ? nullptr : found;
 }
 
-/// Depth first, in the order of the relations; a set that led nowhere once is not tried again.
-bool extendChain(const Model& model, int from, int to, std::vector<int>& chain, std::vector<bool>& seen,
-                 bool inReports) {
-  seen[static_cast<std::size_t>(from)] = true;
-  for (const SubsetDeclaration& relation : model.subsets) {
-    if (relation.small != from || seen[static_cast<std::size_t>(relation.big)]) continue;
-    if (relation.postSimulation && !inReports) continue;
-    chain.push_back(relation.number);
-    if (relation.big == to || extendChain(model, relation.big, to, chain, seen, inReports)) return true;
-    chain.pop_back();
-  }
-  return false;
-}
-
 }  // namespace
 
 bool subsetChain(const Model& model, int from, int to, std::vector<int>& chain, bool inReports) {
-  chain.clear();
-  std::vector<bool> seen(model.sets.size() + 1);
-  return from == to || extendChain(model, from, to, chain, seen, inReports);
+  const auto way = wayBetween(from, to, static_cast<int>(model.subsets.size()), [&](int relation) {
+    const SubsetDeclaration& one = numbered(model.subsets, relation);
+    return std::pair(one.postSimulation && !inReports ? 0 : one.small, one.big);
+  });
+  chain = way.value_or(std::vector<int>());
+  return way.has_value();
 }
 
 std::optional<Complaint> mixedPeriods(const Model& model, int from, int to, const std::string& what,

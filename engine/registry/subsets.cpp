@@ -17,21 +17,28 @@ bool counts(int relation, Relations which) {
 
 }  // namespace
 
-std::optional<std::vector<int>> klsmis(int small, int big, Relations which) {
+std::optional<std::vector<int>> wayBetween(int from, int to, int relations,
+                                           const std::function<std::pair<int, int>(int)>& setsOf) {
   // A search in breadth that visits each set once: relations may lead in circles.
-  std::vector<std::pair<int, std::vector<int>>> reached{{small, {}}};
+  std::vector<std::pair<int, std::vector<int>>> reached{{from, {}}};
   for (std::size_t next = 0; next < reached.size(); ++next) {
-    if (reached[next].first == big) return reached[next].second;
-    for (int relation = 1; relation <= rxinc5::numss; ++relation) {
-      if (rxinc5::ssltsn(relation) != reached[next].first || !counts(relation, which)) continue;
-      const int set = rxinc5::ssbgsn(relation);
-      if (std::ranges::any_of(reached, [&](const auto& known) { return known.first == set; })) continue;
+    if (reached[next].first == to) return reached[next].second;
+    for (int relation = 1; relation <= relations; ++relation) {
+      const auto [small, big] = setsOf(relation);
+      if (small != reached[next].first) continue;
+      if (std::ranges::any_of(reached, [&](const auto& known) { return known.first == big; })) continue;
       std::vector<int> way = reached[next].second;
       way.push_back(relation);
-      reached.emplace_back(set, std::move(way));
+      reached.emplace_back(big, std::move(way));
     }
   }
   return std::nullopt;
+}
+
+std::optional<std::vector<int>> klsmis(int small, int big, Relations which) {
+  return wayBetween(small, big, rxinc5::numss, [which](int relation) {
+    return std::pair(counts(relation, which) ? rxinc5::ssltsn(relation) : 0, rxinc5::ssbgsn(relation));
+  });
 }
 
 std::vector<int> positionsIn(int small, int big) {

@@ -1,12 +1,19 @@
 #pragma once
 // How the sets of the model lie within each other.
 
+#include <functional>
 #include <optional>
+#include <utility>
 #include <vector>
 
 /// Which subset relations count: all that are declared, those of the simulation but not of the reports after
 /// it, or those whose maps are there.
 enum class Relations { All, WithoutReports, Mapped };
+
+/// Of the relations numbered from 1 the fewest that lead from one set to another, one after the other. A
+/// function tells the small and the big set of each; the small set is 0 where it doesn't count.
+std::optional<std::vector<int>> wayBetween(int from, int to, int relations,
+                                           const std::function<std::pair<int, int>(int)>& setsOf);
 
 /// The subset relations that lead from a set to one that holds all its elements, one after the other; empty
 /// when both are the same, nothing when there is no way.

@@ -15,7 +15,6 @@
 #include "support/failure.h"
 #include "support/manual/references.h"
 #include "support/messages.h"
-#include "support/run_position.h"
 
 bool badlySatisfied(double residual, double terms) {
   if (terms >= 1) return residual >= terms / 50;
@@ -338,9 +337,9 @@ bool solveColumns(const PassSystem& system, SolverMemory::Content& memory, const
                                         : solveAll<lu::together>(system, memory, right, report);
   if (!solved) return false;
   say(" (Cumulative solution obtained.)");
-  if (kgpf1.solution() == 1 && kgpf1.calculation == 1) {  // the others begin with a part of it
-    if (kgpf1.calculations > 1) say(" (Second cumulative solution obtained.)");
-    if (kgpf1.calculations > 2) say(" (Third cumulative solution obtained.)");
+  if (system.at.solution() == 1 && system.at.calculation == 1) {  // the others begin with a part of it
+    if (system.at.calculations > 1) say(" (Second cumulative solution obtained.)");
+    if (system.at.calculations > 2) say(" (Third cumulative solution obtained.)");
   }
   return true;
 }

@@ -29,7 +29,7 @@ std::string measure(const PassSystem& system, const Way& way, std::string_view m
   solving.room.packing = lu::Packing::Never;
   solving.older = way.older;
   solving.markowitz = way.everywhere;
-  const PassSystem once{system.left, solving, system.names, system.scaledValue, {}, {}};
+  const PassSystem once{system.at, system.left, solving, system.names, system.scaledValue, {}, {}};
   SolverMemory memory;
   SolveReport report;
   const float start = ovcpu();
@@ -47,7 +47,7 @@ void compareFactorisations(const PassSystem& system) {
   if (system.settings.transpose) fail("E-LUDecomposeTranspose must not be true when DEBG(177) is set");
   LeftSide turned = system.left;
   std::swap(turned.row, turned.column);
-  const PassSystem transpose{turned, system.settings, system.names, system.scaledValue, {}, {}};
+  const PassSystem transpose{system.at, turned, system.settings, system.names, system.scaledValue, {}, {}};
   std::vector<std::string> lines;
   for (const Way& way : ways) {
     lines.push_back(measure(system, way, "the LHS matrix"));

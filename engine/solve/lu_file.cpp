@@ -297,7 +297,7 @@ std::shared_ptr<const KnownPivots> restoreOlder(std::vector<int> keep, const Lef
     pivots->order.row.push_back(rows[n + p] - 1);
   }
   const SystemNames nobody;
-  lu::Matrix matrix = sortByColumn({left, solving, nobody, {}, {}, {}}).matrix;
+  lu::Matrix matrix = sortByColumn({RunPosition(), left, solving, nobody, {}, {}, {}}).matrix;
   if (!suits(matrix, pivots->order)) {
     say("\n %% Cannot use this LU file since it belongs to other equations.");
     oviefn("LU file is", file);

@@ -12,6 +12,7 @@
 /// The left-hand side and, when the user wants the equations scaled, what its rows and columns are multiplied
 /// by before it is factorised. Whatever judges a solution works with the entries as they came.
 struct PassSystem {
+  const RunPosition& at;
   const LeftSide& left;
   const SolveSettings& settings;
   const SystemNames& names;

@@ -22,7 +22,6 @@
 #include "support/failure.h"
 #include "support/manual/references.h"
 #include "support/messages.h"
-#include "support/run_position.h"
 
 namespace {
 
@@ -53,7 +52,7 @@ class Times {
 class Factorisation {
  public:
   Factorisation(const PassSystem& system, SolverMemory::Content& memory, SolveReport& report)
-      : system_(system), settings_(system.settings), memory_(memory), report_(report) {}
+      : system_(system), at_(system.at), settings_(system.settings), memory_(memory), report_(report) {}
 
   void run() {
     announce();
@@ -74,7 +73,7 @@ class Factorisation {
   void announce() const {
     if (debugs<47>() && !settings_.older) tellRules();
     say("\n (Calculating the LU decomposition.)");
-    say(" [KSTEPA={}, NPASSA={}]", kgpf1.solution(), kgpf1.passes);
+    say(" [KSTEPA={}, NPASSA={}]", at_.solution(), at_.passes);
     if (memory_.room.timesGrown() > 0) {
       say(" [Have been {} extra reallocations of MMNZ,MMNZ1. This may be\n   slowing down this sim considerably. A "
           "suitable\n   \"start with MMNZ = <value> ;\" statement\n    may speed things up.]",
@@ -82,8 +81,8 @@ class Factorisation {
       ovmanref::manreftt("ovd3.13.3");
     }
     if (settings_.tellProgress) {
-      say(" [Completed {} percent of the whole sim. Subint {} will do {}.]", 100 * kgpf1.done,
-          kgpf1.subinterval, 100 * kgpf1.length);
+      say(" [Completed {} percent of the whole sim. Subint {} will do {}.]", 100 * at_.done, at_.subinterval,
+          100 * at_.length);
     }
   }
 
@@ -100,7 +99,7 @@ class Factorisation {
   void finish() {
     if (report_.singular) return;
     report_.blocks = static_cast<int>(memory_.factors.order.blocks.size());
-    if (kgpf1.solution() == 1 && kgpf1.calculation == 1) memory_.first = memory_.latest;
+    if (at_.solution() == 1 && at_.calculation == 1) memory_.first = memory_.latest;
     all_.tell(" ", " ", "LU decomposition");
   }
 
@@ -108,16 +107,16 @@ class Factorisation {
 
   bool mayReuse() const {
     if (memory_.latest == nullptr) return false;
-    const bool isLater = kgpf1.solution() > 1 || (debugs<120>() && kgpf1.subinterval > 1);
+    const bool isLater = at_.solution() > 1 || (debugs<120>() && at_.subinterval > 1);
     return memory_.fromFile || (settings_.reusePivots && isLater);
   }
 
   /// Whether the second pass of a later calculation starts from the pivots of the first pass of all, not from
   /// those of the last pass before.
   bool startsOver() const {
-    if (kgpf1.solution() != 2 || kgpf1.calculation < 2) return false;
+    if (at_.solution() != 2 || at_.calculation < 2) return false;
     if (settings_.older || !keepsAdding() || debugs<160>()) return true;
-    const bool first = settings_.likeServant1 && kgpf1.calculation == kgpf1.calculations;
+    const bool first = settings_.likeServant1 && at_.calculation == at_.calculations;
     if (first) say(" LikeServ1 set so starting this KMSTSL at PIV1, LH1");
     if (settings_.likeServant2) say(" LikeServ2 set so starting this KMSTSL at PIV1, LH1");
     return first || settings_.likeServant2;
@@ -244,7 +243,7 @@ class Factorisation {
     const bool widen =
         settings_.reusePivots && keepsAdding() && !settings_.older && memory_.latest != nullptr &&
         memory_.latest->pattern.size == system_.size() &&
-        (kgpf1.solution() > 1 || (kgpf1.subinterval > 1 && !kgpf1.approximateRun && !kgpf1.accurateRun));
+        (at_.solution() > 1 || (at_.subinterval > 1 && !at_.approximateRun && !at_.accurateRun));
     auto fresh = std::make_shared<KnownPivots>();
     if (widen) {
       const lu::Matrix& known = memory_.latest->pattern;
@@ -422,6 +421,7 @@ class Factorisation {
   }
 
   const PassSystem& system_;
+  const RunPosition& at_;
   const SolveSettings& settings_;
   SolverMemory::Content& memory_;
   SolveReport& report_;

@@ -16,7 +16,6 @@
 #include "support/failure.h"
 #include "support/manual/references.h"
 #include "support/messages.h"
-#include "support/run_position.h"
 
 SolverMemory::SolverMemory() : content_(std::make_unique<Content>()) {}
 SolverMemory::~SolverMemory() = default;
@@ -73,21 +72,20 @@ void check(const LeftSide& left, const RightSides& right) {
   }
 }
 
-void announce(const LeftSide& left) {
-  if (kgpf1.solution() > 1) {
+void announce(const RunPosition& at, const LeftSide& left) {
+  if (at.solution() > 1) {
     say(" (There are now {} nonzeros in those parts of\n   the equations calculated for this step.)",
         left.value.size());
   }
-  if (kgpf1.subintervals > 1) {
+  if (at.subintervals > 1) {
     say("\n (Beginning simulation for pass number {} of a {}-pass simulation,\n   subinterval {}.)",
-        kgpf1.solution(), kgpf1.passes, kgpf1.subinterval);
-  } else if (kgpf1.passes > 1) {
-    say("\n (Beginning simulation for pass number {} of a {}-pass simulation.)", kgpf1.solution(),
-        kgpf1.passes);
+        at.solution(), at.passes, at.subinterval);
+  } else if (at.passes > 1) {
+    say("\n (Beginning simulation for pass number {} of a {}-pass simulation.)", at.solution(), at.passes);
   } else {
     say("\n (Beginning a simulation.)");
   }
-  if (kgpf1.solution() == 1 && kgpf1.calculation == 1 && kgpf1.subinterval == 1) {
+  if (at.solution() == 1 && at.calculation == 1 && at.subinterval == 1) {
     say("\n  (Total number of endogenous variables is {}.)", left.size);
   }
   say("  (Total number of nonzero entries \n   in the left hand side matrix is {}.)", left.value.size());
@@ -140,39 +138,39 @@ void scale(PassSystem& system) {
 
 }  // namespace
 
-float compareSolution(std::span<const float> solution, SolverMemory& memory) {
+float compareSolution(const RunPosition& at, std::span<const float> solution, SolverMemory& memory) {
   SolverMemory::Content& last = memory.content();
   double sum = 0, squares = 0;
   for (float value : solution) {
     sum += std::abs(static_cast<double>(value));
     squares += static_cast<double>(value) * value;
   }
-  last.newtonCorrections = kgpf1.correction > 0 ? last.newtonCorrections + 1 : 0;
-  if (kgpf1.correction > 0) {
-    say("\n [After Newton correction number {} after {} Euler steps.]", last.newtonCorrections, kgpf1.pass);
+  last.newtonCorrections = at.correction > 0 ? last.newtonCorrections + 1 : 0;
+  if (at.correction > 0) {
+    say("\n [After Newton correction number {} after {} Euler steps.]", last.newtonCorrections, at.pass);
     say("\n The norm of this Newton correction vector is {}.\n", std::sqrt(squares));
     say(" Sum of absolute values of endogenous variables for Newton correction is {}.", sum);
     return static_cast<float>(sum);  // the next step is compared with the step before the corrections
   }
-  if (kgpf1.pass > 1 && kgpf1.isComparable && (sum < last.size / 2.0 || sum > last.size * 2.0)) {
+  if (at.pass > 1 && at.isComparable && (sum < last.size / 2.0 || sum > last.size * 2.0)) {
     warn("W-Variation in solutions between passes",
          "\n %%WARNING. Variation in endogenous values between this\n"
          "   and the previous pass may indicate nonconvergence of the solutions.");
     say(" Sum of absolute values of the endogenous variables on pass {} is {}\n"
         "  while this sum was {} on the previous pass.",
-        kgpf1.pass, sum, last.size);
+        at.pass, sum, last.size);
     ovmanref::manreftt("ovd3.7");
   }
   return last.size = static_cast<float>(sum);
 }
 
-SolveReport kgsim(const LeftSide& left, const RightSides& right, const SolveSettings& settings,
-                  const SystemNames& names, SolverMemory& memory) {
+SolveReport kgsim(const RunPosition& at, const LeftSide& left, const RightSides& right,
+                  const SolveSettings& settings, const SystemNames& names, SolverMemory& memory) {
   Routine here{"KGSIM"};
   check(left, right);
-  announce(left);
+  announce(at, left);
   SolveReport report;
-  PassSystem system{left, settings, names, {}, {}, {}};
+  PassSystem system{at, left, settings, names, {}, {}, {}};
   if (reportEmpty(system)) {
     report.singular = true;
     report.failure = tellEmpty(settings.keepsEquations);
@@ -191,6 +189,6 @@ SolveReport kgsim(const LeftSide& left, const RightSides& right, const SolveSett
   if (report.singular) return report;
   memory.content().rowFactor = std::move(system.rowFactor);
   memory.content().columnFactor = std::move(system.columnFactor);
-  report.size = compareSolution(right.front(), memory);
+  report.size = compareSolution(at, right.front(), memory);
   return report;
 }

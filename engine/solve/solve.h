@@ -10,6 +10,7 @@
 #include <vector>
 
 #include "solve/lu/room.h"
+#include "support/run_position.h"
 #include "support/store.h"
 
 /// The left-hand side of a pass, entry by entry in any order, no position twice. The solver only reads it.
@@ -101,10 +102,11 @@ struct StoreUse {
 StoreUse storeUse(const SolverMemory& memory);
 
 /// Solves the linear system of one pass for all its right-hand sides.
-[[nodiscard]] SolveReport kgsim(const LeftSide& left, const RightSides& right, const SolveSettings& settings,
-                                const SystemNames& names, SolverMemory& memory);
+[[nodiscard]] SolveReport kgsim(const RunPosition& at, const LeftSide& left, const RightSides& right,
+                                const SolveSettings& settings, const SystemNames& names,
+                                SolverMemory& memory);
 
 /// Compares the size of a solution for the whole shock with that of the last pass and warns when it varies
 /// too much. kgsim does so itself; a first pass whose solution was found together with that of another
 /// calculation asks for it here. Returns the sum of its absolute values.
-float compareSolution(std::span<const float> solution, SolverMemory& memory);
+float compareSolution(const RunPosition& at, std::span<const float> solution, SolverMemory& memory);
