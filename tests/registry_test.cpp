@@ -19,6 +19,7 @@
 #include "registry/statement_file.h"
 #include "registry/tables.h"
 #include "support/failure.h"
+#include "support/settings.h"
 #include "tables.h"
 
 using namespace language;

@@ -25,6 +25,7 @@
 #include "support/failure.h"
 #include "support/run_position.h"
 #include "support/settings.h"
+#include "support/system.h"
 
 namespace {
 

@@ -2,10 +2,22 @@
 
 #include "harfile/echo.h"
 
+#include <utility>
+
 #include "support/messages.h"
 #include "support/names.h"
+#include "support/settings.h"
 
 namespace har {
+
+Unnoticed::Unnoticed()
+    : arrays_(std::exchange(settings.echoArrays, false)),
+      openings_(std::exchange(settings.echoOpenings, false)) {}
+
+Unnoticed::~Unnoticed() {
+  settings.echoArrays = arrays_;
+  settings.echoOpenings = openings_;
+}
 
 std::string sizeText(const Extents& sizes, std::string_view between) {
   int last = 7;

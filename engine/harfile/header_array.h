@@ -11,7 +11,6 @@
 #include <vector>
 
 #include "harfile/record_file.h"
-#include "support/settings.h"
 #include "support/store.h"
 
 namespace ovbas1 {
@@ -77,16 +76,13 @@ struct Reals {
 /// these lives.
 class Unnoticed {
  public:
-  Unnoticed() { settings.echoArrays = settings.echoOpenings = false; }
-  ~Unnoticed() {
-    settings.echoArrays = arrays_;
-    settings.echoOpenings = openings_;
-  }
+  Unnoticed();
+  ~Unnoticed();
   Unnoticed(const Unnoticed&) = delete;
   Unnoticed& operator=(const Unnoticed&) = delete;
 
  private:
-  bool arrays_ = settings.echoArrays, openings_ = settings.echoOpenings;
+  bool arrays_, openings_;  ///< what the settings said
 };
 
 /// An array of any type with all there is to know of it.

@@ -12,6 +12,7 @@
 #include "support/files.h"
 #include "support/messages.h"
 #include "support/names.h"
+#include "support/settings.h"
 #include "support/sorting.h"
 
 namespace har {

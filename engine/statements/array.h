@@ -12,6 +12,7 @@
 
 #include "registry/letters.h"
 #include "support/allocation.h"
+#include "support/failure.h"
 #include "support/store.h"
 
 /// Any coefficient or variable, reached by its number: type, rank, extents and where the values lie. Good

@@ -7,26 +7,15 @@
 #include <new>
 #include <stdexcept>
 
-#include "support/failure.h"
-#include "support/messages.h"
-#include "support/system.h"
-
 namespace allocation {
 
 inline std::int64_t largestRequest = std::numeric_limits<std::int64_t>::max();  ///< bytes; tests lower it
 
-[[noreturn]] inline void refuse(std::int64_t bytes) {
-  say("\n %% Unable to allocate sufficient memory.");
-  say(" (The request was for {} bytes.)", bytes);
-  fail("E-Insufficient memory");
-}
+[[noreturn]] void refuse(std::int64_t bytes);
 
 /// Ends the run when there is no room for this many more bytes. The system grants memory that it doesn't have
 /// and ends whoever uses it, so it is asked before large requests.
-inline void checkRoom(std::int64_t bytes) {
-  constexpr std::int64_t large = 64 << 20;
-  if (bytes > largestRequest || (bytes >= large && bytes > freeMemory())) refuse(bytes);
-}
+void checkRoom(std::int64_t bytes);
 
 /// Runs an action that makes a container hold this many elements, and ends the run when there is no room for
 /// them.

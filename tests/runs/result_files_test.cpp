@@ -2,6 +2,7 @@
 
 #include "../plain_file.h"
 #include "market_test.h"
+#include "support/settings.h"
 
 using testing::ElementsAre;
 using testing::HasSubstr;
