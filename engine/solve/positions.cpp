@@ -13,10 +13,13 @@
 #include "support/messages.h"
 
 Sorted sortByColumn(const PassSystem& system) {
-  const int n = system.size(), entries = system.entries();
-  const bool transpose = system.transposed();
-  const int* row = (transpose ? system.left.column : system.left.row).data();
-  const int* column = (transpose ? system.left.row : system.left.column).data();
+  return sortByColumn(system.left, system.valueToFactorise(), system.transposed());
+}
+
+Sorted sortByColumn(const LeftSide& left, const float* values, bool transpose) {
+  const int n = left.size, entries = left.value.size();
+  const int* row = (transpose ? left.column : left.row).data();
+  const int* column = (transpose ? left.row : left.column).data();
   Sorted sorted;
   lu::Matrix& matrix = sorted.matrix;
   matrix.size = n;
@@ -30,7 +33,7 @@ Sorted sortByColumn(const PassSystem& system) {
   for (int k = 0; k < entries; ++k) {
     const int place = next[column[k] - 1]++;
     matrix.row[place] = row[k] - 1;
-    matrix.value[place] = system.valueToFactorise()[k];
+    matrix.value[place] = values[k];
     sorted.at[k] = place;
   }
   return sorted;

@@ -12,7 +12,8 @@ struct Sorted {
   lu::Matrix matrix;
   std::vector<int> at;
 };
-Sorted sortByColumn(const PassSystem& system);
+Sorted sortByColumn(const LeftSide& left, const float* values, bool transpose);
+Sorted sortByColumn(const PassSystem& system);  ///< as it is factorised
 
 /// Where each entry of a matrix stands in a pattern; -1 for a new position.
 std::vector<int> locate(const lu::Matrix& matrix, const lu::Matrix& pattern);

@@ -10,6 +10,7 @@
 #include "solve/block_report.h"
 #include "solve/comparison.h"
 #include "solve/pass_system.h"
+#include "solve/positions.h"
 #include "solve/system_report.h"
 #include "support/allocation.h"
 #include "support/arithmetic.h"
@@ -111,19 +112,7 @@ const char* tellEmpty(bool keepsEquations) {
 void scale(PassSystem& system) {
   ovaprw("before scaling equations in KGSIM2");
   const LeftSide& left = system.left;
-  lu::Matrix matrix;  // by columns, only to find the factors
-  matrix.size = left.size;
-  allocation::assign(matrix.start, left.size + 1, 0);
-  allocation::resize(matrix.row, left.value.size());
-  allocation::resize(matrix.value, left.value.size());
-  for (int column : left.column) ++matrix.start[column];
-  for (int j = 0; j < left.size; ++j) matrix.start[j + 1] += matrix.start[j];
-  std::vector<int> next = matrix.start;
-  for (int k = 1; k <= left.value.size(); ++k) {
-    const int place = next[left.column(k) - 1]++;
-    matrix.row[place] = left.row(k) - 1;
-    matrix.value[place] = left.value(k);
-  }
+  const lu::Matrix matrix = sortByColumn(left, left.value.data(), false).matrix;
   lu::findScaling(matrix, system.rowFactor, system.columnFactor);
   for (std::vector<float>* factors : {&system.rowFactor, &system.columnFactor}) {
     for (float& factor : *factors) factor = std::exp(factor);
