@@ -98,7 +98,7 @@ Country::Country(const EconomySize& size)
       groups_(size.householdGroups) {
   if (n_ < 9 || n_ > 600) throw std::invalid_argument("goods: 9 to 600");
   if (occupations_ < 2 || occupations_ > 10) throw std::invalid_argument("occupations: 2 to 10");
-  if (groups_ < 12 || groups_ > 500) throw std::invalid_argument("household groups: 12 to 500");
+  if (groups_ < 12 || groups_ > 50000) throw std::invalid_argument("household groups: 12 to 50000");
   if (size.surveyHouseholds < 12 || size.surveyHouseholds > groups_) {
     throw std::invalid_argument("survey households: 12 to the number of household groups");
   }
@@ -143,7 +143,7 @@ void Country::makeHouseholds() {
     if (round > 0)
       name = std::string(regions[region]).substr(0, 2) + (town ? "town" : "farm") + (rich ? "top" : "low") +
              std::to_string(round + 1);
-    names.push_back(name);
+    names.push_back(name.size() <= 12 ? name : "group" + std::to_string(h + 1));
     const int place = h % 12;
     const bool needy = place == 0 || place == 4 || place == 8 || place == 9;
     people_.push_back(about(rich ? 0.6 : 1.2) * (town ? 0.9 : 1.0));

@@ -103,13 +103,19 @@ void remove(Lines& lines, int line, int place, Lines& others) {
 
 /// Rows or columns by their number of entries.
 struct Counts {
-  std::vector<int> first, next, previous;
-  explicit Counts(int size) : first(size + 1, -1), next(size), previous(size) {}
+  std::vector<int> first, last, next, previous;
+  explicit Counts(int size) : first(size + 1, -1), last(size + 1, -1), next(size), previous(size) {}
   void add(int line, int count) {
     previous[line] = -1;
     next[line] = first[count];
-    if (first[count] >= 0) previous[first[count]] = line;
+    (first[count] >= 0 ? previous[first[count]] : last[count]) = line;
     first[count] = line;
+  }
+  void addLast(int line, int count) {
+    next[line] = -1;
+    previous[line] = last[count];
+    (last[count] >= 0 ? next[last[count]] : first[count]) = line;
+    last[count] = line;
   }
   void remove(int line, int count) {
     if (previous[line] >= 0) {
@@ -117,7 +123,7 @@ struct Counts {
     } else {
       first[count] = next[line];
     }
-    if (next[line] >= 0) previous[next[line]] = previous[line];
+    (next[line] >= 0 ? previous[next[line]] : last[count]) = previous[line];
   }
 };
 
@@ -161,6 +167,7 @@ class Elimination {
   bool isTooLong(int column) const { return !controls_.sparseOnly && columns_.count[column] > longest_; }
 
   static constexpr float unknown = -1;
+  static constexpr int mostFruitless = 10;  // rows of one count without a pivot, before longer ones are tried
 
   const Controls& controls_;
   Room& room_;
@@ -292,10 +299,19 @@ Elimination::Pivot Elimination::choose() {
       lookAtColumn(j, best);
       if (best.cost <= bound * bound || (++looked >= limit && best.row >= 0)) return best;
     }
-    for (int i = rowCounts_.first[count]; i >= 0; i = rowCounts_.next[i]) {
+    const int last = rowCounts_.last[count];
+    int fruitless = 0;
+    for (int i = rowCounts_.first[count], next; i >= 0 && fruitless < mostFruitless; i = next) {
       if (best.cost <= bound * count) return best;
+      next = i == last ? -1 : rowCounts_.next[i];
+      const double before = best.cost;
       lookAtRow(i, best);
       if (++looked >= limit && best.row >= 0) return best;
+      if (best.cost < before) continue;
+      // What is too small in its column will mostly be so next time too: let others come first then.
+      rowCounts_.remove(i, count);
+      rowCounts_.addLast(i, count);
+      ++fruitless;
     }
   }
   return best;
