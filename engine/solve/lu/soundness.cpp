@@ -17,7 +17,13 @@
 namespace lu {
 namespace {
 
-constexpr double tolerance = 0.01;
+constexpr double tolerance = 1e-6;  // sound factors of large economies miss by 4e-8 at most
+
+/// What the known solution counts for at a pivot position. It has no pattern: a pivot that is rounding alone
+/// can find a regular solution again.
+double weight(int position) {
+  return 1 + std::fmod(0.6180339887 * position, 1);
+}
 
 /// right -= A x
 void subtractProduct(const Factors& factors, const std::vector<double>& x, std::vector<double>& right) {
@@ -28,8 +34,8 @@ void subtractProduct(const Factors& factors, const std::vector<double>& x, std::
   }
 }
 
-/// By how much, relative to its size, the factors miss each component of a known solution, which gives every
-/// column the same weight.
+/// By how much, relative to the largest entry of its column, the factors miss each component of a known
+/// solution.
 std::vector<double> missesOf(const Factors& factors) {
   const auto size = static_cast<std::size_t>(factors.size);
   std::vector<double> wanted(size, 1), right(size, 0), found(size, 0);
@@ -37,7 +43,7 @@ std::vector<double> missesOf(const Factors& factors) {
     float largest = 0;
     for (int k = factors.start[p]; k < factors.start[p + 1]; ++k)
       largest = std::max(largest, std::abs(factors.value[k]));
-    if (largest > 0) wanted[factors.order.column[p]] = -1.0 / largest;
+    if (largest > 0) wanted[factors.order.column[p]] = -weight(p) / largest;
   }
   subtractProduct(factors, wanted, right);
   std::vector<double> left = right;
@@ -49,7 +55,10 @@ std::vector<double> missesOf(const Factors& factors) {
     left = right;
     subtractProduct(factors, found, left);
   }
-  for (std::size_t i = 0; i < size; ++i) found[i] = std::abs(found[i] / wanted[i] + 1);
+  for (int p = 0; p < factors.size; ++p) {
+    const int column = factors.order.column[p];
+    found[column] = std::abs(found[column] / wanted[column] + 1) * weight(p);
+  }
   return found;
 }
 
@@ -103,10 +112,36 @@ Factors factorsOf(const Matrix& matrix, const Controls& controls, Outcome& outco
   return factors;
 }
 
+/// The matrix that was factorised, scaled so that its entries come as close to 1 as they can.
+Matrix scaledMatrixOf(const Factors& factors) {
+  Matrix matrix{factors.size, {0}, {}, {}};
+  std::vector<int> position(static_cast<std::size_t>(factors.size));
+  for (int p = 0; p < factors.size; ++p) position[factors.order.column[p]] = p;
+  for (const int p : position) {
+    for (int k = factors.start[p]; k < factors.start[p + 1]; ++k) {
+      matrix.row.push_back(factors.order.row[factors.row[k]]);
+      matrix.value.push_back(factors.value[k]);
+    }
+    matrix.start.push_back(static_cast<int>(matrix.row.size()));
+  }
+  std::vector<float> row, column;
+  findScaling(matrix, row, column);
+  for (int j = 0; j < matrix.size; ++j) {
+    for (int k = matrix.start[j]; k < matrix.start[j + 1]; ++k)
+      matrix.value[k] *= std::exp(row[matrix.row[k]] + column[j]);
+  }
+  return matrix;
+}
+
 }  // namespace
 
 bool isSound(const Factors& factors) {
-  return findUnsolved(factors) < 0;
+  if (findUnsolved(factors) < 0) return true;
+  // Small units of money can make the pivots of a sound matrix look weak. Scaled values tell.
+  const Matrix scaled = scaledMatrixOf(factors);
+  Factors again = prepare(scaled, analyse(scaled, {}).order);
+  factorise(again);
+  return findUnsolved(again) < 0;
 }
 
 Outcome findDeficiency(Matrix matrix, const Controls& controls) {
