@@ -101,8 +101,6 @@ void addCoefficient(const std::string& name, const std::string& label, DataType 
 class DataTest : public testing::Test {
  protected:
   DataTest() {
-    fs::create_directories(folder);
-    fs::current_path(folder);
     settings.askAgain = false;
     setModel(tiny);
     addSet("COM", "Commodities", {"food", "tools", "rent", "cars"});
@@ -117,15 +115,9 @@ class DataTest : public testing::Test {
     addCoefficient("COM2SRC", "", DataType::Whole, {com}, false);
     ssalac();
   }
-  ~DataTest() override {
-    fs::current_path("/");
-    fs::remove_all(folder);
-  }
 
   static void fill(const std::vector<float>& values) { kg1datcv(CoefficientNo{make}, values); }
   static void write(const fs::path& file, std::string_view text) { std::ofstream(file) << text; }
-
-  const fs::path folder = fs::temp_directory_path() / ("dataio" + std::to_string(getpid()));
 };
 
 const std::vector<float> eight{1, 2, 3, 4, 5, 6, 7, 8};
@@ -587,8 +579,6 @@ Update INDEX = INDEX*0.1;
 class ShopTest : public testing::Test {
  protected:
   ShopTest() {
-    fs::create_directories(folder);
-    fs::current_path(folder);
     settings.askAgain = false;
     settings.signature = "shop";
     write("shop.model", shop);
@@ -605,10 +595,6 @@ class ShopTest : public testing::Test {
     out.texts("NOTE", "", {"not read by the model"}, 30);
     out.close();
     write("rates.txt", "2 real;\n0.1 0.2\n");
-  }
-  ~ShopTest() override {
-    fs::current_path("/");
-    fs::remove_all(folder);
   }
 
   static void commandFile(std::string_view text) {
@@ -629,8 +615,6 @@ class ShopTest : public testing::Test {
     }
   }
   static void write(const fs::path& file, std::string_view text) { std::ofstream(file) << text; }
-
-  const fs::path folder = fs::temp_directory_path() / ("shop" + std::to_string(getpid()));
 
   static inline Array<float, 2> use, useUpdated;
   static inline Array<float, 1> stock, rate, rateUpdated, index, indexUpdated;

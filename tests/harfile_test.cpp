@@ -44,16 +44,8 @@ har::Header plain(const Extents& sizes) {
   return {.name = "PLAI", .sizes = sizes};
 }
 
-/// A file in a folder of its own, which goes with it.
 class HeaderArrayFile : public testing::Test {
  protected:
-  void SetUp() override {
-    folder = std::filesystem::temp_directory_path() / ("harfile" + std::to_string(::getpid()));
-    std::filesystem::create_directories(folder);
-    path = folder / "a.har";
-  }
-  void TearDown() override { std::filesystem::remove_all(folder); }
-
   std::string bytes() const { return contentOf(path); }
   std::vector<std::size_t> recordLengths() const {
     std::vector<std::size_t> lengths;
@@ -80,7 +72,7 @@ class HeaderArrayFile : public testing::Test {
     return make;
   }
 
-  std::filesystem::path folder, path;
+  std::filesystem::path path = "a.har";
 };
 
 }  // namespace
@@ -201,11 +193,11 @@ TEST_P(EveryVersion, ReadsBackEveryType) {
   EXPECT_THAT(read.arguments[3].elements, ElementsAre("imp"));
   EXPECT_EQ(read.arguments[3].position, 2);
 
-  har::Writer again(folder / "b.har");
+  har::Writer again("b.har");
   for (const har::Header& header : reader.headers()) again.copy(reader, header.name);
   again.close();
   const std::string first = bytes();
-  path = folder / "b.har";
+  path = "b.har";
   EXPECT_EQ(bytes(), first);
 }
 
@@ -369,7 +361,7 @@ TEST_F(HeaderArrayFile, TellsWhatIsWrong) {
       {[&] { reader.texts("NAMS", 3); }, "E-UNEXPECTED NUMBER OF STRINGS"},
       {[&] { reader.integers("INTS", 4, 1); }, "E-SIZES DO NOT MATCH"},
       {[&] { reader.reals("PLAI", extentsOf(4, 3)); }, "E-Unexpected amount of data"},
-      {[&] { har::Reader(folder / "none.har"); }, "E-Unable to open file"}};
+      {[&] { har::Reader("none.har"); }, "E-Unable to open file"}};
   for (const auto& [action, code] : cases) {
     testing::internal::CaptureStdout();
     EXPECT_THROW(

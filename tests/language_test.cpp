@@ -17,9 +17,8 @@ using testing::ElementsAre;
 namespace {
 
 Model read(const std::string& text) {
-  const auto path = std::filesystem::temp_directory_path() / ("tiny" + std::to_string(getpid()) + ".model");
-  std::ofstream(path) << text;
-  return readModel({path});
+  std::ofstream("tiny.model") << text;
+  return readModel({"tiny.model"});
 }
 
 /// Two goods and one household that spends its income on them in fixed shares.

@@ -1,5 +1,6 @@
-// Runs each test in a process of its own, as CTest does: the engine's data live as long as the process. A
-// single test stays in this process, for the debugger.
+// Runs each test in a process and a folder of its own, as CTest does: the engine's data live as long as the
+// process, and the folder goes with all that the test leaves there. A single test stays in this process, for
+// the debugger.
 
 #include <gmock/gmock.h>
 #include <gtest/gtest.h>
@@ -7,6 +8,7 @@
 #include <unistd.h>
 
 #include <cstdio>
+#include <filesystem>
 #include <functional>
 #include <string>
 #include <vector>
@@ -21,6 +23,17 @@ int statusOf(const std::function<int()>& work) {
   int status = 1;
   if (child < 0 || waitpid(child, &status, 0) < 0) return 1;
   return WIFEXITED(status) ? WEXITSTATUS(status) : 1;
+}
+
+int runInNewFolder() {
+  namespace fs = std::filesystem;
+  std::string folder = fs::temp_directory_path() / "test-XXXXXX";
+  if (!mkdtemp(folder.data())) return 1;
+  fs::current_path(folder);
+  const int status = RUN_ALL_TESTS();
+  fs::current_path("/");
+  fs::remove_all(folder);
+  return status;
 }
 
 /// The names of the tests that the filter lets through.
@@ -53,11 +66,11 @@ int main(int count, char** words) {
   testing::InitGoogleMock(&count, words);
   const std::vector<std::string> tests =
       GTEST_FLAG_GET(list_tests) ? std::vector<std::string>{} : chosenTests();
-  if (tests.size() < 2) return RUN_ALL_TESTS();
+  if (tests.size() < 2) return runInNewFolder();
   std::vector<std::string> failed;
   for (const std::string& test : tests) {
     GTEST_FLAG_SET(filter, test);
-    if (statusOf([] { return RUN_ALL_TESTS(); }) != 0) failed.push_back(test);
+    if (statusOf(runInNewFolder) != 0) failed.push_back(test);
   }
   std::printf("%zu tests, %zu failed\n", tests.size(), failed.size());
   for (const std::string& test : failed) std::printf("FAILED %s\n", test.c_str());

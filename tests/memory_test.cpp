@@ -48,8 +48,6 @@ TEST(Memory, IsAskedForOnTheFirstPassesOnly) {
   EXPECT_EQ(run(tarsalo_model::program, TARSALO_MODEL, 3, words), 0);
   EXPECT_GT(largeRequests[0], 100);
   EXPECT_EQ(largeRequests[1], 0);
-  std::filesystem::current_path("/");
-  std::filesystem::remove_all(data);
 }
 
 }  // namespace

@@ -153,14 +153,7 @@ const translation::Origin origin{"at 10:00:00 on 31-DEC-2026", "tiny.kmd"};
 
 class AuxiliaryFiles : public testing::Test {
  protected:
-  void SetUp() override {
-    folder = std::filesystem::temp_directory_path() / ("registry" + std::to_string(::getpid()));
-    std::filesystem::create_directories(folder);
-    stem = folder / "tiny";
-  }
-  void TearDown() override { std::filesystem::remove_all(folder); }
-
-  std::filesystem::path folder, stem;
+  const std::filesystem::path stem = "tiny";
 };
 
 /// Every record from the marker on as text: letters as they are, each whole number (recognised by a zero byte
@@ -279,9 +272,9 @@ TEST_F(AuxiliaryFiles, MustBelongToTheProgram) {
   EXPECT_EQ(refusal(origin.creation), "E-Unable to open Auxiliary Statement file");
   translation::writeAuxiliaryFiles(tinyModel(), stem, origin);
   EXPECT_EQ(refusal("at 09:00:00 on 31-DEC-2026"), "E-PG date problem");
-  std::filesystem::copy(stem.string() + ".axt", folder / "first");
+  std::filesystem::copy(stem.string() + ".axt", "first");
   translation::writeAuxiliaryFiles(tinyModel(), stem, {"at 11:00:00 on 31-DEC-2026", "tiny.kmd"});
-  std::filesystem::rename(folder / "first", stem.string() + ".axt");
+  std::filesystem::rename("first", stem.string() + ".axt");
   EXPECT_EQ(refusal(origin.creation), "E-AX date problem");
 
   std::fstream file(stem.string() + ".axs", std::ios::in | std::ios::out | std::ios::binary);
@@ -329,7 +322,7 @@ TEST_F(Components, AreNoMoreThanTheLargestInteger) {
 }
 
 TEST(TableFile, RefusesLettersThatNobodyKnows) {
-  const std::filesystem::path path = std::filesystem::path(testing::TempDir()) / "letters.axt";
+  const std::filesystem::path path = "letters.axt";
   for (const std::string letter : {"b", "x", " "}) {
     har::Writer out(path);
     out.texts("VCNM", "", {"p", "q"}, 15);
@@ -365,7 +358,7 @@ TEST_F(AuxiliaryFiles, TellResultFilesOfTheModel) {
   rxinc6::ssmp.all() = {2};
 
   for (const har::Layout layout : {har::Layout::HeaderArray, har::Layout::Bare}) {
-    har::Writer out(folder / "result", layout);
+    har::Writer out("result", layout);
     out.texts("XXWT", "", {layout == har::Layout::Bare ? "4b" : "ha"}, 2);
     const ModelDescription described = describeModel(DescribedVariables::Solved, false);
     for (Part part :
@@ -373,7 +366,7 @@ TEST_F(AuxiliaryFiles, TellResultFilesOfTheModel) {
       write(out, described, part);
     }
     out.close();
-    har::Reader in(folder / "result");
+    har::Reader in("result");
     if (layout == har::Layout::HeaderArray) {
       EXPECT_EQ(in.find("VARS")->longName, "Names of the variables (condensed+backsolved)");
     }

@@ -61,12 +61,10 @@ const Model program{"market", "at 12:00:00 on 01-JAN-2020", {}, 0, 0, {}, {}, {}
 class Results : public testing::Test {
  protected:
   Results() {
-    std::filesystem::create_directories(folder);
-    std::ofstream(folder / "market.model") << market;
+    std::ofstream("market.model") << market;
     const std::string creation = program.creation;
-    translation::writeAuxiliaryFiles(readModel({folder / "market.model"}), folder / "market",
-                                     {creation, "market.model"});
-    loadAuxiliaryFiles(folder / "market", creation);
+    translation::writeAuxiliaryFiles(readModel({"market.model"}), "market", {creation, "market.model"});
+    loadAuxiliaryFiles("market", creation);
     setModel(program);
     rxinc5::ssz(1) = 3;
     kgpreq();
@@ -78,10 +76,7 @@ class Results : public testing::Test {
     for (const Shock& shock : {Shock{x, 1, 20}, {x, 2, 20}, {x, 3, 20}, {p, 1, -30}})
       closure::shocks.add(shock);
   }
-  ~Results() override { std::filesystem::remove_all(folder); }
 
-  const std::filesystem::path folder =
-      std::filesystem::temp_directory_path() / ("results" + std::to_string(getpid()));
   std::vector<ResultVariable> variables;
 };
 
@@ -173,9 +168,9 @@ TEST_F(Results, SolutionFileTellsWhatWasSimulatedAndWhatCameOut) {
   retained.set(p, 2), retained.set(p, 3), retained.setAll(w);
   prices.set(p, 1);
   const std::vector<Subtotal> subtotals{{"all shocks", closure::shocks.components()}, {"prices", prices}};
-  SolutionFile file(folder / "market.sl4");
+  SolutionFile file("market.sl4");
   const SimulationMethod method{Method::Gragg, {2, 4, 6}};
-  EXPECT_FALSE(std::filesystem::exists(folder / "market.sl4"));
+  EXPECT_FALSE(std::filesystem::exists("market.sl4"));
   file.write({variables,
               method,
               {"A test"},
@@ -184,7 +179,7 @@ TEST_F(Results, SolutionFileTellsWhatWasSimulatedAndWhatCameOut) {
               subtotalResults(subtotals, outcome.results),
               &levels});
 
-  SolutionReader reader(folder / "market.sl4");
+  SolutionReader reader("market.sl4");
   EXPECT_NEAR(*reader.results("w")[0], -16, 2e-3);
   EXPECT_EQ(reader.results("w")[2], outcome.results[0][9]);
   EXPECT_EQ(reader.results("w", "002S")[0], outcome.results[2][7]);
@@ -204,22 +199,22 @@ TEST_F(Results, SolutionFileTellsWhatWasSimulatedAndWhatCameOut) {
   const auto headers = std::span(in.headers()).first(6);
   EXPECT_TRUE(std::ranges::any_of(headers, [](const har::Header& header) { return header.name == "XXWT"; }));
 
-  EXPECT_EQ(rdensl(folder / "market.sl4").lists().counts, closure::exogenous.lists().counts);
+  EXPECT_EQ(rdensl("market.sl4").lists().counts, closure::exogenous.lists().counts);
   rxinc1::vcnam(p) = "price";
-  EXPECT_THROW(rdensl(folder / "market.sl4"), Failure);
+  EXPECT_THROW(rdensl("market.sl4"), Failure);
 }
 
 TEST_F(Results, AccuracyFileShowsEachComponent) {
   const extrapolation::Calculations gragg{{2, 4, 6}, 3, Method::Gragg, 0};
   kgpf1.subinterval = 1;
-  AccuracyFile file(folder / "market.xac", gragg);
+  AccuracyFile file("market.xac", gragg);
   file.beginPart(0, false);
   file.beginVariable(w);
   const std::array results{20.97403f, 20.99345f, 20.99709f};
   file.component("w(food)", results, 21.00001f, extrapolation::kgtds(gragg, results, true), true);
   file.component("a name too long for its column", results, 2.1e-9f, {5, -1, 6}, false);
   file.close();
-  const std::string text = contentOf(folder / "market.xac");
+  const std::string text = contentOf("market.xac");
   EXPECT_THAT(text, HasSubstr("\n   2-step,  4-step,  6-step  and extrapolated results.\n"));
   EXPECT_THAT(text, HasSubstr("\n  Gragg's Method.\n"));
   EXPECT_THAT(text,
@@ -322,9 +317,9 @@ TEST_F(Results, CommandFileChoosesResultsAndSubtotals) {
     std::vector<int> retained, followed;  ///< components of x, p, d and w
   };
   const auto wanted = [this](const std::string& statements) {
-    std::ofstream(folder / "market.cmf") << statements;
+    std::ofstream("market.cmf") << statements;
     ovcm::statements.clear();
-    kgrcmf(folder / "market.cmf");
+    kgrcmf("market.cmf");
     return kgssim(3);
   };
   for (const Case& c :

@@ -12,14 +12,10 @@
 
 /// Writes the data of a sample economy and answers where.
 inline std::filesystem::path sampleData(const std::vector<std::string>& size) {
-  const std::filesystem::path data =
-      std::filesystem::temp_directory_path() / ("economy" + std::to_string(getpid()));
-  std::vector<std::string> words{TARSALO_MODEL, data.string()};
+  std::vector<std::string> words{TARSALO_MODEL, "."};
   words.insert(words.end(), size.begin(), size.end());
-  std::filesystem::create_directories(data);
-  EXPECT_EQ(ChildProcess(ECONOMY_PROGRAM, words, data / "log").wait(), 0);
-  std::filesystem::current_path(data);
-  return data;
+  EXPECT_EQ(ChildProcess(ECONOMY_PROGRAM, words, "log").wait(), 0);
+  return std::filesystem::current_path();
 }
 
 class EconomyTest : public ModelRun {
@@ -27,10 +23,5 @@ class EconomyTest : public ModelRun {
   explicit EconomyTest(const std::vector<std::string>& size)
       : ModelRun(tarsalo_model::program, TARSALO_MODEL, sampleData(size)) {
     kgpreq();
-  }
-  ~EconomyTest() override {
-    const std::filesystem::path data = std::filesystem::current_path();
-    std::filesystem::current_path("/");
-    std::filesystem::remove_all(data);
   }
 };

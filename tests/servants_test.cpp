@@ -76,7 +76,7 @@ TEST_F(ServantsTest, HandBackTheirResults) {
 }
 
 TEST_F(ServantsTest, StopWhenOneCantFinish) {
-  const auto log = std::filesystem::temp_directory_path() / filled("servants{}.log", getpid());
+  const std::filesystem::path log = "servants.log";
   Servants servants(inaccurate);
   EXPECT_EQ(failureWhile([&] {
               servants.start(2, waitForEver);

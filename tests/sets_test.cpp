@@ -54,8 +54,6 @@ class SetsOfARun : public testing::Test {
   }
 
   void SetUp() override {
-    folder = std::filesystem::temp_directory_path() / ("sets" + std::to_string(::getpid()));
-    std::filesystem::create_directories(folder);
     model.name = "sets";
     listed("COM", {"wheat", "Rice", "tools"});
     SetDeclaration& regions = made("REG", Source::Read);
@@ -90,13 +88,13 @@ class SetsOfARun : public testing::Test {
   /// Loads the model with these texts on its data file, and makes its arrays.
   void start(const std::vector<std::string>& regions, const std::vector<std::string>& homesOfGoods) {
     const std::string creation = "at 10:00:00 on 31-DEC-2026";
-    translation::writeAuxiliaryFiles(model, folder / "sets", {creation, "sets.kmd"});
-    loadAuxiliaryFiles(folder / "sets", creation);
-    har::Writer data(folder / "data.har");
+    translation::writeAuxiliaryFiles(model, "sets", {creation, "sets.kmd"});
+    loadAuxiliaryFiles("sets", creation);
+    har::Writer data("data.har");
     data.texts("REG", "", regions, 12);
     data.texts("HOME", "", homesOfGoods, 12);
     data.close();
-    rxinc5::afn(1).original = folder / "data.har";
+    rxinc5::afn(1).original = "data.har";
     program.coefficients = rows;
     setModel(program);
     pass.preliminary = true;
@@ -110,9 +108,6 @@ class SetsOfARun : public testing::Test {
     return {names.begin(), names.end()};
   }
 
-  void TearDown() override { std::filesystem::remove_all(folder); }
-
-  std::filesystem::path folder;
   language::Model model;
   Model program{};
   Pass pass;

@@ -30,11 +30,7 @@ namespace {
 using testing::ElementsAre;
 using testing::HasSubstr;
 
-/// Each test writes its files in a directory of its own.
 void writeFile(const std::string& name, const std::string& text) {
-  const auto directory = std::filesystem::path(testing::TempDir()) / std::to_string(getpid());
-  std::filesystem::create_directories(directory);
-  std::filesystem::current_path(directory);
   std::ofstream(name) << text;
 }
 

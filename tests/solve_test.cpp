@@ -133,7 +133,8 @@ class Random {
   explicit Random(unsigned seed) : engine_(seed) {}
   int below(int end) { return std::uniform_int_distribution(0, end - 1)(engine_); }
   float value() {
-    return std::uniform_real_distribution(0.5F, 1.5F)(engine_) * (below(2) == 0 ? -1.0F : 1.0F);
+    const float size = std::uniform_real_distribution(0.5F, 1.5F)(engine_);
+    return below(2) == 0 ? -size : size;
   }
   std::vector<int> order(int size) {
     std::vector<int> result(size);
@@ -765,17 +766,7 @@ TEST(Solve, ComparesWaysOfFactorisingWhenAsked) {
   }
 }
 
-/// A place for the files of one test.
-class LuFile : public testing::Test {
- protected:
-  LuFile() : folder_(std::filesystem::temp_directory_path() / ("solve_test" + std::to_string(getpid()))) {
-    std::filesystem::create_directories(folder_);
-  }
-  ~LuFile() override { std::filesystem::remove_all(folder_); }
-  std::filesystem::path folder_;
-};
-
-TEST_F(LuFile, LetsALaterRunStartWithKnownPivots) {
+TEST(LuFile, LetsALaterRunStartWithKnownPivots) {
   Random random(12);
   const LeftSide left = random.system(200, 60, 2);
   const std::vector<float> right = random.column(left.size);
@@ -784,7 +775,7 @@ TEST_F(LuFile, LetsALaterRunStartWithKnownPivots) {
     earlier.settings.scale = scaled;
     earlier.settings.threshold = 0.25F;
     const std::vector<float> solution = earlier.solve(left, right);
-    const std::filesystem::path path = folder_ / "run.lu4";
+    const std::filesystem::path path = "run.lu4";
     {
       har::Writer file(path);
       writeLayout(file);
@@ -924,7 +915,7 @@ class FileSolver {
   std::vector<double> x_;
 };
 
-TEST_F(LuFile, LetsOtherProgramsSolveTheSystem) {
+TEST(LuFile, LetsOtherProgramsSolveTheSystem) {
   for (unsigned seed = 1; seed <= 60; ++seed) {
     SCOPED_TRACE(seed);
     Random random(seed);
@@ -936,14 +927,14 @@ TEST_F(LuFile, LetsOtherProgramsSolveTheSystem) {
     run.settings.older = seed % 4 < 2;
     run.solve(left, right);
     {
-      har::Writer file(folder_ / "other.lu4");
+      har::Writer file("other.lu4");
       writeLayout(file);
       uxwlu(file, run.memory, run.settings);
       file.close();
     }
     const std::vector<double> expected = fullSolution(left, right);
     for (float& value : right) value = -value;  // a plain system: the shocked part stands on the right
-    har::Reader file(folder_ / "other.lu4");
+    har::Reader file("other.lu4");
     const std::vector<double> solution = FileSolver(file, size).solve(right);
     double largest = 0, difference = 0;
     for (int i = 0; i < size; ++i) {
@@ -964,27 +955,27 @@ TEST_F(LuFile, LetsOtherProgramsSolveTheSystem) {
   }
 }
 
-TEST_F(LuFile, IsRefusedWhenItsWordsMakeNoSense) {
+TEST(LuFile, IsRefusedWhenItsWordsMakeNoSense) {
   const LeftSide left = leftSide(6, blocks);
   Simulation run;
   run.solve(left, std::vector<float>(6, 1.0F));
   {
-    har::Writer file(folder_ / "good");
+    har::Writer file("good");
     writeLayout(file);
     uxwlu(file, run.memory, run.settings);
     file.close();
   }
-  har::Reader good(folder_ / "good");
+  har::Reader good("good");
   std::vector<int> keep = good.integers("IK48").values;
   const std::vector<int> rows = good.integers("IR48").values;
   const auto read = [&](const std::vector<int>& someKeep, const std::vector<int>& someRows) {
-    har::Writer file(folder_ / "other");
+    har::Writer file("other");
     writeLayout(file);
     for (const char* header : {"UVAL", "MA48"}) file.copy(good, header);
     file.integers("IR48", "", someRows);
     file.integers("IK48", "", someKeep);
     file.close();
-    har::Reader other(folder_ / "other");
+    har::Reader other("other");
     return failureOf([&] { uxrlu(other, left, run.settings); });
   };
   EXPECT_EQ(read(keep, rows), "");

@@ -37,21 +37,6 @@ void write(const fs::path& name, std::string_view text) {
   std::ofstream(name) << text;
 }
 
-/// Each test works in a new folder of its own.
-class Support : public testing::Test {
- protected:
-  Support() {
-    std::string pattern = (fs::temp_directory_path() / "support-XXXXXX").string();
-    folder_ = mkdtemp(pattern.data());
-    fs::current_path(folder_);
-  }
-  ~Support() override {
-    fs::current_path("/");
-    fs::remove_all(folder_);
-  }
-  fs::path folder_;
-};
-
 // Three routines, one calling the other, the last of which fails.
 void readsShocks() {
   Routine here{"KGSHK"};
@@ -67,7 +52,7 @@ void runs() {
   setsUp();
 }
 
-TEST_F(Support, FailureThreeCallsDeepShowsTracebackAndStatus) {
+TEST(Support, FailureThreeCallsDeepShowsTracebackAndStatus) {
   int status = 0;
   const std::string shown = shownBy([&] { status = ovstop(failureOf(runs)); });
   EXPECT_THAT(shown, testing::StartsWith("  %% The shock is 0.50000000.\n"
@@ -81,7 +66,7 @@ TEST_F(Support, FailureThreeCallsDeepShowsTracebackAndStatus) {
   EXPECT_EQ(status, 1);
 }
 
-TEST_F(Support, FailureCaughtOnPurposeLeavesNoTrace) {
+TEST(Support, FailureCaughtOnPurposeLeavesNoTrace) {
   const std::string shown = shownBy([] {
     try {
       fail("E-Nobody minds");  // no Routine in between tells of it
@@ -97,7 +82,7 @@ TEST_F(Support, FailureCaughtOnPurposeLeavesNoTrace) {
   EXPECT_THAT(shown, HasSubstr("Unable to allocate sufficient memory"));
 }
 
-TEST_F(Support, ExitStatusTellsHowTheRunEnded) {
+TEST(Support, ExitStatusTellsHowTheRunEnded) {
   struct Case {
     std::function<void()> work;
     int status;
@@ -116,7 +101,7 @@ TEST_F(Support, ExitStatusTellsHowTheRunEnded) {
   }
 }
 
-TEST_F(Support, EndOfRunTellsWarningsAndDeletesFiles) {
+TEST(Support, EndOfRunTellsWarningsAndDeletesFiles) {
   write("good", "");
   write("bad", "");
   settings.deleteAfterSuccess = "good";
@@ -132,7 +117,7 @@ TEST_F(Support, EndOfRunTellsWarningsAndDeletesFiles) {
   EXPECT_THAT(contentOf("report.txt"), HasSubstr("Status = ok\n"));
 }
 
-TEST_F(Support, MessagesAreBrokenIntoLines) {
+TEST(Support, MessagesAreBrokenIntoLines) {
   const std::string x(10, 'x');
   struct Case {
     std::string text;
@@ -159,7 +144,7 @@ TEST_F(Support, MessagesAreBrokenIntoLines) {
   for (const Case& c : cases) EXPECT_EQ(messages::lines(c.text, c.values, 20), c.lines) << c.text;
 }
 
-TEST_F(Support, ValuesAreShownAsUsersKnowThem) {
+TEST(Support, ValuesAreShownAsUsersKnowThem) {
   const std::pair<float, const char*> cases[] = {{0, "0.0000000"},
                                                  {1, "1.0000000"},
                                                  {0.5f, "0.50000000"},
@@ -183,7 +168,7 @@ std::string nameLog(const fs::path& name) {
   });
 }
 
-TEST_F(Support, LogFileHoldsTheRunFromItsFirstLine) {
+TEST(Support, LogFileHoldsTheRunFromItsFirstLine) {
   write("run.log", "an earlier run");
   const std::string shown = shownBy([] {
     ovtlog();
@@ -206,7 +191,7 @@ TEST_F(Support, LogFileHoldsTheRunFromItsFirstLine) {
   EXPECT_THAT(shown, HasSubstr("completed without error"));
 }
 
-TEST_F(Support, LogFileMayKeepItsTemporaryName) {
+TEST(Support, LogFileMayKeepItsTemporaryName) {
   const std::string shown = shownBy([] {
     ovtlog();
     say("from the start");
@@ -218,7 +203,7 @@ TEST_F(Support, LogFileMayKeepItsTemporaryName) {
   EXPECT_THAT(shown, Not(HasSubstr("has been replaced")));
 }
 
-TEST_F(Support, NameThatNoFileCanHaveIsRefused) {
+TEST(Support, NameThatNoFileCanHaveIsRefused) {
   const std::string name(300, 'x');
   TextFile file;
   const std::string shown = shownBy([&] {
@@ -228,7 +213,7 @@ TEST_F(Support, NameThatNoFileCanHaveIsRefused) {
   EXPECT_THAT(shown, HasSubstr("The reason is: File name too long."));
 }
 
-TEST_F(Support, RunWithoutLogFileLeavesNone) {
+TEST(Support, RunWithoutLogFileLeavesNone) {
   shownBy([] {
     ovtlog();
     ovtlg(false);
@@ -236,7 +221,7 @@ TEST_F(Support, RunWithoutLogFileLeavesNone) {
   EXPECT_TRUE(fs::is_empty("."));
 }
 
-TEST_F(Support, NewFileAppearsWhenItIsWhole) {
+TEST(Support, NewFileAppearsWhenItIsWhole) {
   write("result", "old");
   shownBy([] {
     TextFile file;
@@ -266,7 +251,7 @@ TEST_F(Support, NewFileAppearsWhenItIsWhole) {
   EXPECT_TRUE(fs::exists("result.unfinished"));
 }
 
-TEST_F(Support, TextFilesAreReadAndContinued) {
+TEST(Support, TextFilesAreReadAndContinued) {
   write("data", "one\r\n\ntwo");
   TextFile file;
   std::vector<std::string> lines;
@@ -284,7 +269,7 @@ TEST_F(Support, TextFilesAreReadAndContinued) {
       shown, HasSubstr("UNABLE TO OPEN EXISTING FILE 'missing'.\n   It seems that the file does not exist."));
 }
 
-TEST_F(Support, DevicesAreWrittenAndLeftAlone) {
+TEST(Support, DevicesAreWrittenAndLeftAlone) {
   fs::create_symlink("/dev/full", "full");
   std::string code;
   shownBy([&] {
@@ -303,7 +288,7 @@ TEST_F(Support, DevicesAreWrittenAndLeftAlone) {
   EXPECT_FALSE(fs::exists("ovxx1.log"));
 }
 
-TEST_F(Support, UserNamesAFileThatCanBeOpened) {
+TEST(Support, UserNamesAFileThatCanBeOpened) {
   std::vector<std::string> answers = {"bad", "n", "bad", "good", "", "bad"};  // the last one comes first
   std::vector<std::string> tried;
   const auto open = [&](const std::string& name) {
@@ -324,7 +309,7 @@ TEST_F(Support, UserNamesAFileThatCanBeOpened) {
   EXPECT_THAT(tried, ElementsAre("bad.sl4", "good.sl4", "bad.sl4", "bad"));
 }
 
-TEST_F(Support, AnswersAreOneLineWithoutItsComment) {
+TEST(Support, AnswersAreOneLineWithoutItsComment) {
   const std::string longest(500, 'x');
   const std::vector<std::string> answers = {
       "! nothing", "a\tb  ! and more", "",         "1!!2\r", longest + " !", "Y", " n",
@@ -353,13 +338,13 @@ TEST_F(Support, AnswersAreOneLineWithoutItsComment) {
                                "    at character position 5 in line 10."));
 }
 
-TEST_F(Support, FileNames) {
+TEST(Support, FileNames) {
   EXPECT_EQ(ovsuf("sln"), ".sl4");
   EXPECT_EQ(withSuffix("run", ".sl4"), "run.sl4");
   EXPECT_EQ(withSuffix("run.SL4", ".sl4"), "run.SL4");
 }
 
-TEST_F(Support, OtherProgramsRunWithoutAShell) {
+TEST(Support, OtherProgramsRunWithoutAShell) {
   ChildProcess echo("/bin/echo", {"$(touch bad) 'x'"}, "out file");
   EXPECT_EQ(echo.wait(), 0);
   EXPECT_EQ(contentOf("out file"), "$(touch bad) 'x'\n");
@@ -373,7 +358,7 @@ TEST_F(Support, OtherProgramsRunWithoutAShell) {
   EXPECT_EQ(ChildProcess([] { return 3; }).wait(), 3);
 }
 
-TEST_F(Support, GuardedIntegerArithmetic) {
+TEST(Support, GuardedIntegerArithmetic) {
   struct Case {
     char op;
     int a, b, result;
@@ -391,7 +376,7 @@ TEST_F(Support, GuardedIntegerArithmetic) {
   EXPECT_TRUE(ovbas1::intarithproblem);
 }
 
-TEST_F(Support, ArithmeticProblemsEndTheRunOrWarn) {
+TEST(Support, ArithmeticProblemsEndTheRunOrWarn) {
   aritherror::currentaction = "formula for coefficient \"V1PUR\"";
   aritherror::currentaction2 = "at line 220 in the KMD file";
   std::feraiseexcept(FE_UNDERFLOW);
@@ -428,7 +413,7 @@ TEST_F(Support, ArithmeticProblemsEndTheRunOrWarn) {
   EXPECT_THAT(shown, HasSubstr("(There were        26 warnings.)"));
 }
 
-TEST_F(Support, ArithmeticReportNamesTheFailingElements) {
+TEST(Support, ArithmeticReportNamesTheFailingElements) {
   aritherror::currentaction = "formula for coefficient \"SHARE\"";
   aritherror::currentaction2 = "at line 7 in the KMD file";
   aritherror::first = {Fault::DivisionByZero, 1, 3, 0, {{"c", "COM", "wheat", 2}}};
@@ -439,7 +424,7 @@ TEST_F(Support, ArithmeticReportNamesTheFailingElements) {
                                "     index \"c\" from set \"COM\", value \"wheat\" (element 2)\n"));
 }
 
-TEST_F(Support, FailingAssertionsAreShownUpToALimit) {
+TEST(Support, FailingAssertionsAreShownUpToALimit) {
   const auto count = [](const std::string& text, std::string_view part) {
     int found = 0;
     for (std::size_t at = 0; (at = text.find(part, at)) != std::string::npos; ++at) ++found;
@@ -473,7 +458,7 @@ TEST_F(Support, FailingAssertionsAreShownUpToALimit) {
   EXPECT_EQ(count(shown, "This Assertion is at line"), 6);
 }
 
-TEST_F(Support, NumbersInTexts) {
+TEST(Support, NumbersInTexts) {
   const std::pair<const char*, std::optional<float>> reals[] = {
       {"1.5", 1.5f},   {"-2E3", -2000.0f}, {"1.5d-2", 0.015f}, {"7  ", 7.0f}, {"1.E5", 1e5f},
       {"1E-60", 0.0f}, {"1.2.3", {}},      {"1E", {}},         {"1E-", {}},   {"1E.5", {}},
@@ -497,7 +482,7 @@ TEST_F(Support, NumbersInTexts) {
   for (const char* list : {"1,,2", "1,2,", "1, 2", ""}) EXPECT_FALSE(ovpli(list)) << list;
 }
 
-TEST_F(Support, NamesAndWords) {
+TEST(Support, NamesAndWords) {
   EXPECT_EQ(ovchname(names::set, "COM_1@x"), "");
   EXPECT_EQ(ovchname(names::coefficient, "1abc"), "Coefficient names must begin with a letter.");
   EXPECT_EQ(ovchname(names::set, "abcdefghijklm"), "Set names are restricted to 12 characters.");
@@ -514,7 +499,7 @@ TEST_F(Support, NamesAndWords) {
   EXPECT_EQ(withoutQuotes("\"\""), "\"\"");
 }
 
-TEST_F(Support, SortingKeepsItsOrderOfEqualValues) {
+TEST(Support, SortingKeepsItsOrderOfEqualValues) {
   std::vector<float> values = {2, 1, 2, 1, 2, 1, 2, 1};
   EXPECT_THAT(ovqsort(values), ElementsAre(8, 6, 4, 2, 5, 3, 7, 1));
   EXPECT_THAT(values, ElementsAre(1, 1, 1, 1, 2, 2, 2, 2));
@@ -526,7 +511,7 @@ TEST_F(Support, SortingKeepsItsOrderOfEqualValues) {
   EXPECT_FALSE(ovcda(std::span(names).first(2)));
 }
 
-TEST_F(Support, ElapsedTimeInWords) {
+TEST(Support, ElapsedTimeInWords) {
   EXPECT_EQ(elapsedText(125), " 2 minutes,  5 seconds.");
   EXPECT_EQ(elapsedText(0), "less than one second.");
   EXPECT_EQ(elapsedText(90000), "   1 days,  1 hours, ");

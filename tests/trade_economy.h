@@ -20,17 +20,11 @@ class TradeEconomy : public ModelRun {
   enum Variable { x = 1, p, t, y, delB, f, w };
 
   TradeEconomy() : ModelRun(trade_model::program, TRADE_MODEL) {
-    std::filesystem::create_directories(folder_);
-    std::filesystem::current_path(folder_);
     kgpreq();
     rxinc1::vclev(p) = 2;  // PRICE
     rxinc1::vclev(t) = 4;  // TAX
     rxinc1::vclev(delB) = -1;
     rxinc1::vclevc(delB) = "50";
-  }
-  ~TradeEconomy() override {
-    std::filesystem::current_path("/");
-    std::filesystem::remove_all(folder_);
   }
 
   /// Does something with a Command file; gives the code of the failure, if any. What the user was told is
@@ -48,8 +42,4 @@ class TradeEconomy : public ModelRun {
   }
 
   std::string told;
-
- private:
-  std::filesystem::path folder_ =
-      std::filesystem::temp_directory_path() / ("trade" + std::to_string(getpid()));
 };

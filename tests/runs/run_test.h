@@ -1,5 +1,5 @@
 #pragma once
-// Runs a program in a folder of its own, as a user does, and reads what it leaves there.
+// Runs a program in the folder of the test, as a user does, and reads what it leaves there.
 
 #include <gmock/gmock.h>
 #include <unistd.h>
@@ -24,15 +24,6 @@ struct Ending {
 
 class RunTest : public testing::Test {
  protected:
-  RunTest() {
-    std::filesystem::create_directories(folder_);
-    std::filesystem::current_path(folder_);
-  }
-  ~RunTest() override {
-    std::filesystem::current_path("/");
-    std::filesystem::remove_all(folder_);
-  }
-
   /// The name of the run is that of its Command file and of the results.
   static Ending run(const std::string& program, const std::string& name, const std::string& commandFile) {
     write(name + ".cmf", commandFile);
@@ -87,5 +78,4 @@ class RunTest : public testing::Test {
 
  private:
   har::Unnoticed quietly_;
-  std::filesystem::path folder_ = std::filesystem::temp_directory_path() / ("run" + std::to_string(getpid()));
 };
