@@ -22,7 +22,8 @@ function(add_model name)
     COMMAND translate ${arg_UNPARSED_ARGUMENTS} --out ${folder} --files ${arg_FILES} ${newton}
     DEPENDS translate ${arg_UNPARSED_ARGUMENTS}
     WORKING_DIRECTORY ${CMAKE_CURRENT_SOURCE_DIR}
-    COMMENT "Translating the model ${name}")
+    COMMENT "Translating the model ${name}"
+    VERBATIM)
   add_library(${name} STATIC ${sources})
   target_include_directories(${name} PUBLIC ${CMAKE_CURRENT_BINARY_DIR})
   string(TOUPPER ${name} capitals)

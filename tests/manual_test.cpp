@@ -17,7 +17,7 @@ using namespace ovmanref;
 using testing::ElementsAre;
 
 TEST(Manual, HoldsEveryTopicOfThisProgram) {
-  std::ifstream file(programPath().parent_path() / "../../engine/support/manual/ovmanual.htm");
+  std::ifstream file(MANUAL);
   const std::string text(std::istreambuf_iterator<char>(file), {});
   std::istringstream manual(text);
   const std::optional<Edition> edition = ovreadhtmmanrefs(manual);

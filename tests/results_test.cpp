@@ -316,7 +316,7 @@ TEST_F(Results, CommandFileChoosesResultsAndSubtotals) {
     std::string statements;
     std::vector<int> retained, followed;  ///< components of x, p, d and w
   };
-  const auto wanted = [this](const std::string& statements) {
+  const auto wanted = [](const std::string& statements) {
     std::ofstream("market.cmf") << statements;
     ovcm::statements.clear();
     kgrcmf("market.cmf");

@@ -153,19 +153,19 @@ class Random {
     std::set<std::pair<int, int>> taken;
     LeftSide left;
     left.size = size;
-    const auto add = [&](int i, int j, float entry) {
+    const auto add = [&](int i, int j, float factor = 1) {
       if (!taken.emplace(i, j).second) return;
       left.row.push_back(rows[i]);
       left.column.push_back(columns[j]);
-      left.value.push_back(entry);
+      left.value.push_back(factor * value());
     };
     for (int first = 0; first < size;) {
       const int block = std::min(size - first, 1 + below(largestBlock));
       for (int i = first; i < first + block; ++i) {
-        add(i, i, 3 * value());
-        add(i, first + (i - first + 1) % block, value());
-        for (int k = 0; k < perRow; ++k) add(i, first + below(block), value());
-        if (first + block < size) add(i, first + block + below(size - first - block), value());
+        add(i, i, 3);
+        add(i, first + (i - first + 1) % block);
+        for (int k = 0; k < perRow; ++k) add(i, first + below(block));
+        if (first + block < size) add(i, first + block + below(size - first - block));
       }
       first += block;
     }

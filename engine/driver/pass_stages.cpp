@@ -124,7 +124,7 @@ void Simulation::chooseEnvironment() {
 
 void Simulation::gatherShocks() {
   if (!options.simulation) return kgshk();
-  withAnswers(askShocks, [this] {
+  withAnswers(askShocks, [] {
     kgshk();
     refuseImpossibleShocks(options.steps, options.subintervals, options.method);
   });

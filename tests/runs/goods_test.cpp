@@ -36,7 +36,7 @@ class DataForms : public RunTest {
           "updated file UPD = prices.har ;\nupdated terminal data = typed-after.txt ;\nexogenous q ;\n"
           "rest endogenous ;\nshock q = 10 ;\nmethod = " +
               method + " ;\nverbal description = Goods ;\n" + statements);
-    const std::string command = std::string(GOODS) + " -cmf run.cmf < typed.txt > run.out";
+    const std::string command = "'" GOODS "' -cmf run.cmf < typed.txt > run.out";
     const int status = std::system(command.c_str());
     return {WEXITSTATUS(status), contentOf("run.out")};
   }

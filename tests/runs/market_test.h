@@ -14,19 +14,19 @@ class MarketTest : public RunTest {
 
   MarketTest() { writeMarket("market.har", goods); }
 
-  static void writeMarket(const std::string& file, const std::vector<Good>& goods) {
+  static void writeMarket(const std::string& file, const std::vector<Good>& market) {
     har::Writer out(file);
     const auto column = [&](const char* header, double Good::*member) {
       std::vector<float> values;
-      for (const Good& good : goods) values.push_back(static_cast<float>(good.*member));
+      for (const Good& good : market) values.push_back(static_cast<float>(good.*member));
       har::Header array;
       array.name = header;
       array.longName = "As measured";
-      array.sizes(1) = static_cast<int>(goods.size());
+      array.sizes(1) = static_cast<int>(market.size());
       out.reals(array, values);
     };
     std::vector<std::string> names;
-    for (const Good& good : goods) names.push_back(good.name);
+    for (const Good& good : market) names.push_back(good.name);
     out.texts("GOOD", "goods", names, 12);
     column("PRIC", &Good::price);
     column("SOLD", &Good::sold);

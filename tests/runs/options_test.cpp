@@ -110,7 +110,7 @@ TEST_F(PassOptions, ShocksCountWithoutASimulation) {
 /// What a switch shows isn't there without it.
 TEST_F(PassOptions, DebugSwitchesDoWhatTheySay) {
   const std::string usual = commands(shocks + "steps = 2 4 6 ;\nextrapolation accuracy file = yes ;\n");
-  const auto toldBy = [this](const std::string& commandFile) {
+  const auto toldBy = [](const std::string& commandFile) {
     const Ending ending = run(MARKET, "run", commandFile);
     EXPECT_EQ(ending.status, 0);
     return ending.told + contentOf("run.xac");

@@ -74,7 +74,7 @@ TEST_F(ServantsRun, NamesEachFileWithValuesOfFailedAssertionsOnce) {
 }
 
 TEST_F(ServantsRun, LeavesOutDisplaysOfTheServants) {
-  const auto displays = [this](const std::string& servants) {
+  const auto displays = [](const std::string& servants) {
     simulate(MARKET, commandsFor(servants, "2 4") + "DWS = yes ;\n");
     const std::string text = contentOf("run.dis");
     int count = 0;
