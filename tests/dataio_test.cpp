@@ -366,19 +366,23 @@ TEST(DataStatements, RunOnThePassesThatWantThem) {
   toTerminal.file = -1;
   display.kind = StatementKind::Display;
   const axs::DataStatement* const statements[] = {&read, &reportRead, &write, &toTerminal, &display};
-  const std::pair<Pass, std::string> passes[] = {
-      {{.preliminary = true}, "r--t-"}, {{.first = true}, "r-wtd"},       {{}, "---td"},
-      {{.postSimulation = 1}, "-----"}, {{.postSimulation = 2}, "rR-t-"}, {{.postSimulation = 3}, "rRwtd"}};
+  const std::pair<Pass, std::string> passes[] = {{{.kind = PassKind::Sets}, "r--t-"},
+                                                 {{.first = true}, "r-wtd"},
+                                                 {{}, "---td"},
+                                                 {{.kind = PassKind::UpdatedData}, "-----"},
+                                                 {{.kind = PassKind::ReportSets}, "rR-t-"},
+                                                 {{.kind = PassKind::Reports}, "rRwtd"}};
   for (const auto& [pass, expected] : passes) {
     std::string found;
     for (std::size_t i = 0; i < 5; ++i) {
-      const bool due = isDue(*statements[i], true, pass, !pass.preliminary && !pass.first);
+      const bool isSet = pass.kind == PassKind::Sets,
+                 due = isDue(*statements[i], true, pass, !isSet && !pass.first);
       found += due ? "rRwtd"[i] : '-';
-      EXPECT_FALSE(!pass.preliminary && isDue(*statements[i], false, pass, false));
+      EXPECT_FALSE(!isSet && isDue(*statements[i], false, pass, false));
     }
     EXPECT_EQ(found, expected);
   }
-  EXPECT_TRUE(isDue(read, true, {.postSimulation = 1}, false)) << "data that only the reports need";
+  EXPECT_TRUE(isDue(read, true, {.kind = PassKind::UpdatedData}, false)) << "data that only the reports need";
 }
 
 TEST_F(StatementTest, DataThatDoNotFitEndTheRun) {
@@ -604,12 +608,12 @@ class ShopTest : public testing::Test {
   /// The reads of the model, as on the first pass of a run.
   static void readData() {
     rxinc5::doig.assign(rxinc5::numig, true);
-    for (const bool preliminary : {true, false}) {
-      const Pass pass{.preliminary = preliminary, .first = !preliminary};
+    for (const PassKind kind : {PassKind::Sets, PassKind::Simulation}) {
+      const Pass pass{.kind = kind, .first = kind == PassKind::Simulation};
       for (int item = 1; item <= rxinc5::numig; ++item) {
         if (rxinc5::igtp(item) == StatementKind::Set) kgst(pass, item);
         if (rxinc5::igtp(item) == StatementKind::Read) kgscrs(pass, item);
-        if (preliminary && item == 2) ssalac();
+        if (kind == PassKind::Sets && item == 2) ssalac();
       }
       kgcdf();
     }
@@ -741,7 +745,7 @@ TEST_F(ShopTest, ValuesBeforeAndAfterASimulationHaveTheirFiles) {
   kgwacv();
   kg1datcv(CoefficientNo{2}, std::vector<float>{7, 8});
   rxinc1::cscalc(1) = false;  // only the equations use it
-  kgpf1 = {.postSimulation = 1};
+  kgpf1 = {.kind = PassKind::UpdatedData};
   kgwacv();
   finishNewFiles();
   har::Reader slc("shop.slc"), udc("shop.udc"), avc("shop.avc");

@@ -247,8 +247,8 @@ TEST_F(WholeModel, ComputesWhatItsBacksolvesAndUpdatesSay) {
 TEST_F(WholeModel, ComputesWhatItsReportsSay) {
   rxinc1::zdzval = rxinc1::ndzval = 0;
   fillVariables();
-  for (int number : {2, 3}) {
-    kgpf1.postSimulation = pass.postSimulation = number;
+  for (const PassKind kind : {PassKind::ReportSets, PassKind::Reports}) {
+    kgpf1.kind = pass.kind = kind;
     runFormulas();
   }
   ModelEvaluator reports(tree);

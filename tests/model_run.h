@@ -33,7 +33,7 @@ class ModelRun : public testing::Test {
       rxinc5::afn(f).original = data / (lowerCase(rxinc5::fllnam(f)) + ".har");
     setup::options.displays = setup::options.writes = false;
     rxinc1::smnd.assign(rxinc1::numvc, true);
-    kgpf1.preliminary = pass.preliminary = true;
+    kgpf1.kind = pass.kind = PassKind::Sets;
     runFormulas();
     ssalvc();
     ssaluc();

@@ -97,7 +97,7 @@ class SetsOfARun : public testing::Test {
     rxinc5::afn(1).original = "data.har";
     program.coefficients = rows;
     setModel(program);
-    pass.preliminary = true;
+    pass.kind = PassKind::Sets;
     kgst(pass, 1);
     ssal1c(1);
     ssal1c(2);
@@ -136,8 +136,7 @@ TEST_F(SetsOfARun, GetTheirElementsInAnyOrderOfStatements) {
   EXPECT_EQ(rxinc5::ssz(7), -1);
   const float values[] = {2, 9, 5};
   std::ranges::copy(values, ssctp(1).reals());
-  pass.preliminary = false;
-  pass.postSimulation = 2;
+  pass.kind = PassKind::ReportSets;
   kgst(pass, 7);
   EXPECT_THAT(elements(7), ElementsAre("Rice", "tools", "wheat"));
   EXPECT_THAT(elements(6).back(), "south_tools");

@@ -240,19 +240,17 @@ TEST(PassPlan, RunsOnlyWhatThePassNeeds) {
   Options options;
   options.allCoefficients = false;
 
-  const RunPosition preliminary{.preliminary = true};
+  const RunPosition preliminary{.kind = PassKind::Sets};
   const RunPosition first{.subinterval = 1, .calculation = 1, .pass = 1},
       second{.subinterval = 1, .calculation = 1, .pass = 2};
-  const auto report = [](int pass) {
-    return RunPosition{.subinterval = 2, .pass = pass, .postSimulation = pass};
-  };
+  const auto after = [](PassKind kind) { return RunPosition{.subinterval = 2, .pass = 1, .kind = kind}; };
 
   EXPECT_THAT(model.plan(preliminary, options), ElementsAre(1, 2, 6, 8));
   EXPECT_THAT(model.plan(first, options), ElementsAre(1, 2, 3, 4, 5, 7, 8));
   EXPECT_THAT(model.plan(second, options), ElementsAre(1, 2, 3, 7));
-  EXPECT_THAT(model.plan(report(1), options), ElementsAre(1, 2, 3, 4, 7, 11));
-  EXPECT_THAT(model.plan(report(2), options), ElementsAre());
-  EXPECT_THAT(model.plan(report(3), options), ElementsAre(9, 10, 12));
+  EXPECT_THAT(model.plan(after(PassKind::UpdatedData), options), ElementsAre(1, 2, 3, 4, 7, 11));
+  EXPECT_THAT(model.plan(after(PassKind::ReportSets), options), ElementsAre());
+  EXPECT_THAT(model.plan(after(PassKind::Reports), options), ElementsAre(9, 10, 12));
 
   options.displays = options.writes = false;
   options.equations = false;

@@ -281,8 +281,8 @@ void kgwacv() {
                    rxinc1::numcs);
     before->describeCoefficients();
     writeValues(*before, false, false);
-  } else if (kgpf1.postSimulation == 1 || kgpf1.postSimulation == 3) {
-    const bool ofReports = kgpf1.postSimulation == 3;
+  } else if (kgpf1.kind == PassKind::UpdatedData || kgpf1.kind == PassKind::Reports) {
+    const bool ofReports = kgpf1.kind == PassKind::Reports;
     if (before && ofReports) {
       say("\n (Completing the Solution Coefficients (SLC) file.)");
       before->describeSets();

@@ -55,7 +55,7 @@ void readHeaderArray(const DataStatement& s, const Section& section, const View&
   }
   if (target.type == DataType::Real) {
     const har::Reals found = file.reals(s.header, section.sizes);
-    if (!pass.preliminary) kgcse(*header, file.path(), s.name, section);
+    if (pass.kind != PassKind::Sets) kgcse(*header, file.path(), s.name, section);
     putInto(section, found.values.data(), target.reals());
   } else {
     require(section.rank <= 2, "E-Int coeffs read must have dim at most 2 here");
@@ -162,7 +162,7 @@ std::string longNameOf(const DataStatement& s, const Section& section) {
 void writeSet(const DataStatement& s, const Pass& pass) {
   if (s.isOfAllSets()) {
     require(s.fileForm == FileForm::HeaderArray, "E-Problem when CSTP=S");
-    kgwase(newHeaderArrayFile(s.file), pass.postSimulation == 3);
+    kgwase(newHeaderArrayFile(s.file), pass.kind == PassKind::Reports);
     return;
   }
   if (s.fileForm == FileForm::HeaderArray) {
@@ -223,15 +223,24 @@ int placeOnFile(int read) {
 }
 
 bool isDue(const DataStatement& s, bool isPlanned, const Pass& pass, bool wasRead) {
-  const bool isFile = s.kind == StatementKind::Display || s.file != terminal;
-  if (s.kind == StatementKind::Read) {
-    if (!isPlanned || (!s.preread && pass.postSimulation < 2)) return false;
-    return pass.preliminary || pass.first || pass.postSimulation > 1 || !wasRead;
-  }
   if (!isPlanned) return false;
-  if (pass.postSimulation == 1) return false;
-  if (pass.preliminary || pass.postSimulation == 2) return !isFile;
-  return s.kind == StatementKind::Display || !isFile || pass.first || pass.postSimulation == 3;
+  if (s.kind == StatementKind::Read) {
+    if (isForReports(pass.kind)) return true;
+    return s.preread && (pass.kind == PassKind::Sets || pass.first || !wasRead);
+  }
+  const bool isDisplay = s.kind == StatementKind::Display, isFile = isDisplay || s.file != terminal;
+  switch (pass.kind) {
+    case PassKind::Sets:
+    case PassKind::ReportSets:
+      return !isFile;
+    case PassKind::Simulation:
+      return isDisplay || !isFile || pass.first;
+    case PassKind::UpdatedData:
+      return false;
+    case PassKind::Reports:
+      break;
+  }
+  return true;
 }
 
 void kgscrs(const Pass& pass, int item) {

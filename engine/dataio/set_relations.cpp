@@ -199,8 +199,7 @@ const Texts& typedNames(const NamesRead& s, int domain, int codomain) {
 void kgrmpe(const Pass& pass, int item, bool onlyIfThere) {
   Routine here{"KGRMPE"};
   const int read = rxinc5::igtbn(item), mapping = rxinc1::rdcsn(read);
-  const bool ofReports = rxinc1::cspostsim(mapping);
-  if (ofReports ? pass.postSimulation < 2 : !pass.first && !pass.preliminary) return;
+  if (!pass.takesMappings(rxinc1::cspostsim(mapping))) return;
   const int domain = rxinc1::csmpdm(mapping), codomain = rxinc1::csmpcd(mapping);
   const NamesRead s{read, rxinc1::rdfln(read), rxinc1::rdhd(read), rxinc1::csnam(mapping)};
   say("\n Reading the values of set mapping '{}'", s.name);
@@ -228,8 +227,7 @@ void kgrmpe(const Pass& pass, int item, bool onlyIfThere) {
 
 void kgchmr(const Pass& pass, int mapping, bool onto) {
   Routine here{"KGCHMR"};
-  const bool forReports = rxinc1::cspostsim(mapping);
-  if (forReports ? pass.postSimulation < 2 : !pass.first && !pass.preliminary) return;
+  if (!pass.takesMappings(rxinc1::cspostsim(mapping))) return;
   const int domain = rxinc1::csmpdm(mapping), codomain = rxinc1::csmpcd(mapping),
             size = rxinc5::ssz(codomain);
   const std::string& name = rxinc1::csnam(mapping);

@@ -81,28 +81,34 @@ void Simulation::writeSolutionFile() {
 /// The reports of the model, from the updated data and the results of the whole simulation. The first pass
 /// also finds what a UDC file holds.
 void Simulation::runReports() {
-  const int passes = options.postSimulation && hasReports() ? 3 : coefficientFiles.udc.empty() ? 0 : 1;
-  if (passes == 0) return;
-  constexpr std::string_view tasks[] = {
-      "\n [On this pass, do all reads and formulas, starting from the updated data.\n"
-      "  This finds the post-simulation values of all Coefficients.]\n",
-      "\n [On this pass, do all sets, subsets and mappings\n"
-      "  defined in the PostSim part of the KMD file.]\n",
-      "\n [On this pass, carry out all actions (reads, formulas, writes etc)\n"
-      "  in the PostSim part of the KMD file.]\n"};
+  const bool reports = options.postSimulation && hasReports();
+  if (!reports && coefficientFiles.udc.empty()) return;
+  constexpr std::pair<PassKind, std::string_view> passes[] = {
+      {PassKind::UpdatedData,
+       "\n [On this pass, do all reads and formulas, starting from the updated data.\n"
+       "  This finds the post-simulation values of all Coefficients.]\n"},
+      {PassKind::ReportSets,
+       "\n [On this pass, do all sets, subsets and mappings\n"
+       "  defined in the PostSim part of the KMD file.]\n"},
+      {PassKind::Reports,
+       "\n [On this pass, carry out all actions (reads, formulas, writes etc)\n"
+       "  in the PostSim part of the KMD file.]\n"}};
   say("\n ---> Starting the Post-sim Job");
   putIntoVariables(variables_, results_.front());
-  for (int pass = 1; pass <= passes; ++pass) {
-    messages::write(tasks[pass - 1], {});
-    kgpf1.postSimulation = kgpf1.pass = pass;
-    Pass reports = nextPass();
+  kgpf1.pass = 0;
+  for (const auto& [kind, task] : passes) {
+    if (isForReports(kind) && !reports) break;
+    messages::write(task, {});
+    kgpf1.kind = kind;
+    ++kgpf1.pass;
+    Pass pass = nextPass();
     kgrftd();
-    formulas(reports);
+    formulas(pass);
     kgcdf();
     kgwacv();
-    if (pass == 2) writeSolutionFile();  // again, now with the sets of the reports
+    if (kind == PassKind::ReportSets) writeSolutionFile();  // again, now with the sets of the reports
   }
-  kgpf1.postSimulation = 0;
+  kgpf1.kind = PassKind::Simulation;
   say("\n [Finished the Post-sim Job.]\n");
 }
 

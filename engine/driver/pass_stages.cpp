@@ -71,7 +71,7 @@ void Simulation::workOutCoefficients(Pass& pass) {
 /// Sets, reads, formulas, writes and displays, in model order. On the first pass closure and shocks are set
 /// as soon as what they need is known.
 void Simulation::formulas(Pass& pass) {
-  const StageTimer timer(options.solving.reportTimes && !pass.preliminary && !kgpf1.repeated,
+  const StageTimer timer(options.solving.reportTimes && pass.kind != PassKind::Sets && !kgpf1.repeated,
                          "reads, formulas etc");
   rxinc1::zdzval = rxinc1::ndzval = 0;
   const std::span<const Driver> drivers = model().formulas;

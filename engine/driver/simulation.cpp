@@ -52,7 +52,7 @@ void Simulation::run() {
 void Simulation::preliminaryPass() {
   say("\n --->  Beginning the preliminary pass (aimed at sets and subsets).");
   kgpf1 = {};
-  kgpf1.preliminary = true;
+  kgpf1.kind = PassKind::Sets;
   rxinc1::smnd.assign(rxinc1::numvc, true);
   if (startsFromEquations()) {
     startFromValues(files_.oldValues);
@@ -62,7 +62,7 @@ void Simulation::preliminaryPass() {
     formulas(pass);
     kgcdf();
   }
-  kgpf1.preliminary = false;
+  kgpf1.kind = PassKind::Simulation;
   kgpreq();
   if (rxinc1::numeq > 0 || kgclos()) kgapr2();
   if (!files_.condensation.empty()) kgcnsi(files_.condensation);
@@ -256,11 +256,10 @@ extrapolation::Calculations Simulation::calculations() const {
 
 Pass Simulation::nextPass() const {
   Pass pass;
-  pass.preliminary = kgpf1.preliminary;
-  pass.postSimulation = kgpf1.postSimulation;
+  pass.kind = kgpf1.kind;
   pass.first = kgpf1.isFirstPass();
-  const bool isNew = pass.preliminary || pass.first || pass.postSimulation > 0;
-  const bool isWanted = options.simulation || pass.preliminary || options.echo.value_or(true);
+  const bool isNew = pass.first || pass.kind != PassKind::Simulation;
+  const bool isWanted = options.simulation || pass.kind == PassKind::Sets || options.echo.value_or(true);
   pass.echo = options.echo.value_or(false) || (isNew && isWanted);
   pass.keepZeros = kgpf1.pass == 1 ? options.keepZerosStep1 : options.keepZerosLater;
   return pass;

@@ -9,6 +9,7 @@
 #include "registry/rxinc1.h"
 #include "registry/rxinc5.h"
 #include "setup/options.h"
+#include "statements/pass.h"
 #include "support/assertions.h"
 #include "support/debug_switches.h"
 #include "support/failure.h"
@@ -27,13 +28,15 @@ constexpr int asserts = -100;
 class PassPlan {
  public:
   PassPlan()
-      : first_(kgpf1.isFirstPass()),
-        fixesSets_(kgpf1.preliminary || kgpf1.postSimulation == 2),
-        forReports_(kgpf1.postSimulation >= 2),
-        all_(debugs<14>() && !kgpf1.preliminary) {
+      : pass_{.kind = kgpf1.kind, .first = kgpf1.isFirstPass()},
+        forReports_(isForReports(pass_.kind)),
+        all_(debugs<14>() && pass_.kind != PassKind::Sets) {
     rxinc5::doig.assign(rxinc5::numig, false);
     rxinc1::cscalc.assign(rxinc1::numcs, false);
   }
+
+  /// Works out only what sets are made from.
+  bool fixesSets() const { return pass_.fixesSets(forReports_); }
 
   void markProducts();
   void chooseStatements();
@@ -51,9 +54,7 @@ class PassPlan {
   static bool isMarked(int coefficient) { return rxinc1::cscalc(coefficient); }
   static bool isMapping(int c) { return c > 0 && rxinc1::csmpdm(c) > 0 && rxinc1::csmpcd(c) > 0; }
 
-  /// Mappings are fixed with the sets, and known from the first pass on.
-  bool mappingsRun() const { return first_ || kgpf1.preliminary || forReports_; }
-  bool isOrdinaryPass() const { return !kgpf1.preliminary && kgpf1.postSimulation == 0; }
+  bool mappingsRun() const { return pass_.takesMappings(forReports_); }
 
   bool runs(int statement, List list) const;
   bool readRuns(int c) const;
@@ -64,7 +65,8 @@ class PassPlan {
   template <class Action>
   void forEach(Action action) const;
 
-  bool first_, fixesSets_, forReports_, all_;
+  const Pass pass_;
+  const bool forReports_, all_;
 };
 
 /// Goes through the statements that belong to this pass, the last one first.
@@ -82,19 +84,20 @@ void PassPlan::markProducts() {
   using namespace rxinc1;
   for (int c = 1; c <= numcs; ++c) {
     const bool forReports = cspostsim(c);
-    const bool wantedFirst = first_ && !forReports &&
+    const bool wantedFirst = pass_.first && !forReports &&
                              ((options.initialOutOfRange != Severity::Ignore && csrange(c)) ||
                               (options.allCoefficients && c <= nucs));
     const bool alwaysMapped =
         isMapping(c) && csmptp(c).substr(1, 1) == "p" && forReports == forReports_ && mappingsRun();
-    const bool updatedMapping = kgpf1.postSimulation == 1 && isMapping(c) && !forReports && c <= nucs;
-    const bool updates = isOrdinaryPass() && options.simulation && csnud(c);
+    const bool updatedMapping =
+        pass_.kind == PassKind::UpdatedData && isMapping(c) && !forReports && c <= nucs;
+    const bool updates = pass_.kind == PassKind::Simulation && options.simulation && csnud(c);
     if (wantedFirst || alwaysMapped || updatedMapping || updates) mark(c);
   }
-  if (!isOrdinaryPass() || !options.equations) return;
+  if (pass_.kind != PassKind::Simulation || !options.equations) return;
   int start = 0;
   for (int v = 1; v <= numvc; start += ncsmvc(v++)) {
-    if (first_ && options.levelsResults && vclev(v) > 0) mark(vclev(v));
+    if (pass_.first && options.levelsResults && vclev(v) > 0) mark(vclev(v));
     if (smnd(v))
       mark(List(csmvc.all()).subspan(static_cast<std::size_t>(start), static_cast<std::size_t>(ncsmvc(v))));
   }
@@ -102,23 +105,25 @@ void PassPlan::markProducts() {
 
 bool PassPlan::readRuns(int c) const {
   if (isMapping(c)) return mappingsRun();
-  return all_ || (c > 0 && isMarked(c)) || kgpf1.postSimulation == 1 || kgpf1.postSimulation == 3;
+  return all_ || (c > 0 && isMarked(c)) || pass_.kind == PassKind::UpdatedData ||
+         pass_.kind == PassKind::Reports;
 }
 
 bool PassPlan::formulaRuns(int c) const {
-  if (c == chooses) return fixesSets_;
-  if (c == asserts) return !fixesSets_ && !kgpf1.repeated && kgbas1::doasch != Severity::Ignore;
+  if (c == chooses) return fixesSets();
+  if (c == asserts) return !fixesSets() && !kgpf1.repeated && kgbas1::doasch != Severity::Ignore;
   require(c > 0, "E-Unexpected CSNO here");
   if (isMapping(c) && mappingsRun()) return true;
-  return all_ || isMarked(c) || kgpf1.postSimulation == 3 || (kgpf1.postSimulation == 1 && c <= rxinc1::nucs);
+  return all_ || isMarked(c) || pass_.kind == PassKind::Reports ||
+         (pass_.kind == PassKind::UpdatedData && c <= rxinc1::nucs);
 }
 
 /// Displays and writes happen on the first pass, and on others if the user wants that.
 bool PassPlan::outputRuns(int statement) const {
   const bool isDisplay = rxinc5::igtp(statement) == StatementKind::Display;
   if (!(isDisplay ? options.displays : options.writes)) return false;
-  if (kgpf1.postSimulation == 3) return true;
-  return isOrdinaryPass() && !kgpf1.repeated && (first_ || options.outputsAtAllSteps);
+  if (pass_.kind == PassKind::Reports) return true;
+  return pass_.kind == PassKind::Simulation && !kgpf1.repeated && (pass_.first || options.outputsAtAllSteps);
 }
 
 bool PassPlan::writesCoefficient(int statement) {
@@ -138,7 +143,7 @@ void PassPlan::chooseStatements() {
   forEach([this](int i, List list) {
     const StatementKind kind = rxinc5::igtp(i);
     // Sets and defaults of divisions always run; they only tell what they use.
-    if (kind == StatementKind::ZeroDivide || (kind == StatementKind::Set && fixesSets_)) mark(list);
+    if (kind == StatementKind::ZeroDivide || (kind == StatementKind::Set && fixesSets())) mark(list);
     if (!runs(i, list)) return;
     rxinc5::doig(i) = true;
     if (kind != StatementKind::Write || writesCoefficient(i)) mark(list);
@@ -168,7 +173,7 @@ void kgrftd() {
   PassPlan plan;
   plan.markProducts();
   plan.chooseStatements();
-  if (kgpf1.preliminary || kgpf1.postSimulation == 2) plan.chooseEarlyUsers();
+  if (plan.fixesSets()) plan.chooseEarlyUsers();
   if (!debugs<176>()) return;
   std::string letters;
   for (const bool runs : rxinc5::doig) letters += letterOf(runs);

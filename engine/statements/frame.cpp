@@ -21,7 +21,7 @@ namespace {
 
 /// Initial statements run on the first pass only, and the plan of the pass can leave out any other.
 bool isDue(const Pass& pass, const Facts& facts) {
-  if (facts.initial && !pass.first && !pass.preliminary) return false;
+  if (facts.initial && !pass.first && pass.kind != PassKind::Sets) return false;
   return rxinc5::doig(facts.item);
 }
 
@@ -192,21 +192,21 @@ void submatrix(const Pass& pass, const Facts& facts, const char* equationName, i
 }
 
 void allocate(const Pass& pass, std::initializer_list<int> coefficients) {
-  if (!pass.preliminary) return;
+  if (!pass.fixesSets(false)) return;
   for (int c : coefficients) ssal1c(c);
 }
 
 void allocateForReports(const Pass& pass, std::initializer_list<int> coefficients) {
-  if (pass.postSimulation != 2) return;
+  if (!pass.fixesSets(true)) return;
   for (int c : coefficients) ssal1c(c);
 }
 
 void defaultForZeroByZero(const Pass& pass, float value) {
-  if (pass.postSimulation < 2) rxinc1::zdzval = value;
+  if (!isForReports(pass.kind)) rxinc1::zdzval = value;
 }
 
 void defaultForNonzeroByZero(const Pass& pass, float value) {
-  if (pass.postSimulation < 2) rxinc1::ndzval = value;
+  if (!isForReports(pass.kind)) rxinc1::ndzval = value;
 }
 
 }  // namespace frame

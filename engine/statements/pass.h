@@ -1,6 +1,8 @@
 #pragma once
 // What generated statements know of the pass they run in. The driver sets it up before every pass.
 
+#include "support/run_position.h"
+
 class EquationSystem;
 
 /// How the change of a step and the values before it become the new values.
@@ -11,15 +13,17 @@ enum class Combination {
 };
 
 struct Pass {
-  bool preliminary = false;  ///< the first pass of a run: sets and subsets are fixed, arrays get their room
-  bool first = false;        ///< initial formulas and mapping reads run, data come from the files as given
-  int postSimulation = 0;    ///< 1 all formulas on the updated data, 2 sets of the reports, 3 the reports
-  bool echo = false;         ///< statements say what they do
+  PassKind kind = PassKind::Simulation;
+  bool first = false;                ///< initial formulas run, data come from the files as given
+  bool echo = false;                 ///< statements say what they do
   EquationSystem* system = nullptr;  ///< receives the entries of the equations, if the pass has any
   bool keepZeros = false;            ///< entries that are zero go into the system too
   Combination combination = Combination::Euler;  ///< how the updates of this pass end
 
-  /// Sets, subsets and their arrays are fixed once: in the preliminary pass, or for reports in their own set
-  /// pass.
-  bool fixesSets(bool ofReports) const { return ofReports ? postSimulation == 2 : preliminary; }
+  /// Sets, subsets and their arrays are fixed once, those of the reports on a pass of their own.
+  bool fixesSets(bool ofReports) const { return kind == (ofReports ? PassKind::ReportSets : PassKind::Sets); }
+  /// Mappings are read and checked with the sets, and once more before anything uses them.
+  bool takesMappings(bool ofReports) const {
+    return ofReports ? isForReports(kind) : first || kind == PassKind::Sets;
+  }
 };

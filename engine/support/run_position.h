@@ -2,6 +2,18 @@
 // Where the run is: which subinterval, which multi-step calculation, which pass. Everyone reads it;
 // only the driver, and for its subintervals multistep/subintervals, write it.
 
+/// What a pass is for, in the order of a run.
+enum class PassKind {
+  Sets,         ///< the preliminary pass: fixes sets and subsets and gives arrays their room
+  Simulation,   ///< every pass until the results are there
+  UpdatedData,  ///< all formulas on the updated data
+  ReportSets,   ///< fixes the sets of the reports
+  Reports
+};
+constexpr bool isForReports(PassKind kind) {
+  return kind >= PassKind::ReportSets;
+}
+
 struct RunPosition {
   int subinterval = 0;   ///< current subinterval, from 1
   int subintervals = 1;  ///< how many; with automatic accuracy one more than now until the last one
@@ -14,9 +26,8 @@ struct RunPosition {
   int steps = 0;         ///< steps of the current calculation
   int passes = 0;        ///< passes of the current calculation: for Gragg's method one more than steps
 
-  int correction = 0;           ///< Newton correction after this pass; 0 on the pass itself
-  bool preliminary = false;     ///< this is the preliminary pass, which finds the sizes of sets
-  int postSimulation = 0;       ///< 1 to 3 on the passes after the simulation, else 0
+  int correction = 0;  ///< Newton correction after this pass; 0 on the pass itself
+  PassKind kind = PassKind::Simulation;
   bool approximateRun = false;  ///< the approximate run of a model with complementarities is under way
   bool repeated = false;        ///< the pass begins like an earlier one: there is nothing new to show
   bool accurateRun = false;     ///< the accurate run that follows it
@@ -27,7 +38,7 @@ struct RunPosition {
 
   bool isFirstPass() const {
     return subinterval == 1 && attempt <= 1 && !accurateRun && calculation == 1 && pass == 1 &&
-           correction == 0 && postSimulation == 0;
+           correction == 0 && kind == PassKind::Simulation;
   }
 };
 
