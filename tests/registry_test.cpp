@@ -9,7 +9,6 @@
 #include <fstream>
 #include <sstream>
 
-#include "declare.h"
 #include "observed.h"
 #include "registry/auxiliary_files.h"
 #include "registry/components.h"

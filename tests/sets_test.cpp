@@ -8,7 +8,6 @@
 
 #include <algorithm>
 
-#include "declare.h"
 #include "harfile/header_array.h"
 #include "registry/auxiliary_files.h"
 #include "registry/elements.h"

@@ -16,7 +16,9 @@ class Checks {
          const language::SourceLine& source, bool ofReports)
       : model_(model), indices_(indices), source_(source), ofReports_(ofReports) {}
 
-  void add(const std::vector<Argument>& arguments, const std::vector<int>& sets) {
+  void add(const std::vector<Argument>& arguments, Named array) {
+    if (arguments.empty()) return;
+    const std::vector<int>& sets = declarationOf(model_, array).sets;
     for (std::size_t k = 0; k < arguments.size(); ++k) {
       const Argument& one = arguments[k];
       if (one.offset == 0) continue;
@@ -33,9 +35,8 @@ class Checks {
   }
 
   void add(const Expression& e) {
-    if (e.kind == Expression::Kind::Coefficient)
-      add(e.arguments, numbered(model_.coefficients, e.number).sets);
-    if (e.kind == Expression::Kind::Variable) add(e.arguments, numbered(model_.variables, e.number).sets);
+    if (e.kind == Expression::Kind::Coefficient) add(e.arguments, CoefficientNo{e.number});
+    if (e.kind == Expression::Kind::Variable) add(e.arguments, VariableNo{e.number});
     for (const Expression& operand : e.operands) add(operand);
   }
   void add(const std::vector<language::Quantifier>& loops) {
@@ -45,7 +46,7 @@ class Checks {
   }
   void add(const language::Submatrix& term) {
     add(term.over);
-    add(term.arguments, numbered(model_.variables, term.variable).sets);
+    add(term.arguments, VariableNo{term.variable});
     add(term.coefficient);
     for (const language::Submatrix& more : term.more) add(more);
   }
@@ -64,10 +65,7 @@ class Checks {
 
 Lines offsetChecks(const language::Model& model, const language::Statement& s) {
   Checks checks(model, s.indices, s.source, s.postSimulation);
-  const bool makesVariable = s.kind == language::Statement::Kind::Backsolve;
-  if (!s.target.empty())
-    checks.add(s.target, makesVariable ? numbered(model.variables, s.number).sets
-                                       : numbered(model.coefficients, s.number).sets);
+  checks.add(s.target, s.array());
   checks.add(s.quantifiers);
   checks.add(s.expression);
   return checks.take();

@@ -152,7 +152,8 @@ void ModelReader::backsolve() {
   equation.name = newName(names::equation);
   if (numberOf(model_.equations, equation.name)) throw Complaint{position, "This equation is there already."};
   label(equation.label);
-  assignment(statement, true);
+  statement.quantity = Quantity::Variable;
+  assignment(statement);
   endOfEquation(equation);
   auto& variable = numbered(model_.variables, statement.number);
   if (variable.status == Status::Backsolved)

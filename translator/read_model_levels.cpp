@@ -52,11 +52,9 @@ void ModelReader::levelsUpdate() {
 void ModelReader::tellGapsBy(const std::string& variable, Measure kind) {
   gapVariable_ = numberOf(model_.variables, variable);
   if (gapVariable_) return;
-  VariableDeclaration gap;
-  gap.name = variable;
+  VariableDeclaration& gap = language::declare(model_.variables, variable);
   gap.kind = kind;
-  gap.number = gapVariable_ = static_cast<int>(model_.variables.size()) + 1;
-  model_.variables.push_back(gap);
+  gapVariable_ = gap.number;
 }
 
 /// The changes that keep an expression at 0. The variable of the gap, if there is one, tells how far it is

@@ -73,11 +73,9 @@ void ModelReader::modelName() {
 void ModelReader::setName() {
   setQualifiers();
   const std::size_t position = scanner_.position();
-  SetDeclaration set;
-  set.name = newName(names::set);
-  set.number = static_cast<int>(model_.sets.size()) + 1;
-  if (numberOf(model_.sets, set.name)) throw Complaint{position, " This has already been used as a set."};
-  model_.sets.push_back(set);
+  const std::string name = newName(names::set);
+  if (numberOf(model_.sets, name)) throw Complaint{position, " This has already been used as a set."};
+  language::declare(model_.sets, name);
   scanner_.skipStatement();
 }
 
@@ -122,9 +120,8 @@ std::vector<int> ModelReader::declaredSets(const std::vector<Index>& indices, co
 }
 
 void ModelReader::declare(CoefficientDeclaration coefficient, const Token& name) {
-  if (numberOf(model_.coefficients, name.text) || numberOf(model_.variables, name.text)) {
+  if (arrayNamed(model_, name.text))
     throw Complaint{name.position, filled("'{}' is declared already.", name.text)};
-  }
   coefficient.name = name.text;
   coefficient.number = static_cast<int>(model_.coefficients.size()) + 1;
   model_.coefficients.push_back(std::move(coefficient));
@@ -185,9 +182,8 @@ void ModelReader::variable() {
   variable.name = newName(hasLevels ? names::levelsVariable : names::variable);
   variable.kind = has(words, "change") ? Measure::Change : Measure::Percent;
   if (hasLevels) variable.name.insert(0, variable.kind == Measure::Change ? "c_" : "p_");
-  if (numberOf(model_.coefficients, variable.name) || numberOf(model_.variables, variable.name)) {
+  if (arrayNamed(model_, variable.name))
     throw Complaint{name.position, filled("'{}' is declared already.", variable.name)};
-  }
   variable.number = static_cast<int>(model_.variables.size()) + 1;
   variable.status = has(words, "omitted")       ? Status::Omitted
                     : has(words, "substituted") ? Status::Substituted
@@ -307,19 +303,15 @@ void ModelReader::noteValues(const Statement& statement) {
   if (coefficient.assigned != Assigned::All) coefficient.assigned = isWhole ? Assigned::All : Assigned::Some;
 }
 
-void ModelReader::assignment(Statement& statement, bool toVariable) {
+void ModelReader::assignment(Statement& statement) {
   ExpressionReader reader(model_, scanner_, statement.indices);
   statement.quantifiers = reader.quantifiers();
   const Token name = scanner_.name("Expecting a name.");
-  if (toVariable) {
-    statement.number = numberOf(model_.variables, name.text);
-  } else {
-    statement.number = numberOf(model_.coefficients, name.text);
-  }
-  if (!statement.number) throw Complaint{name.position, filled("Unknown name '{}'.", name.text)};
-  statement.target = reader.arguments(toVariable ? numbered(model_.variables, statement.number).sets
-                                                 : numbered(model_.coefficients, statement.number).sets,
-                                      name);
+  const std::optional<Named> array = arrayNamed(model_, name.text);
+  if (!array || array->kind != statement.quantity)
+    throw Complaint{name.position, filled("Unknown name '{}'.", name.text)};
+  statement.number = array->number;
+  statement.target = reader.arguments(declarationOf(model_, *array).sets, name);
   scanner_.expect("=");
   statement.expression = reader.expression();
   for (const Quantifier& quantifier : statement.quantifiers) {
@@ -411,7 +403,7 @@ void ModelReader::formula() {
   const auto words = qualifiers({"initial"});
   const std::size_t position = scanner_.position();
   statement.initial = has(words, "initial");
-  assignment(statement, false);
+  assignment(statement);
   if (statement.initial) updatedLocation(statement);
   end();
   auto& coefficient = numbered(model_.coefficients, statement.number);
@@ -489,7 +481,7 @@ void ModelReader::update() {
   const auto words = qualifiers({"change", "product"});
   const std::size_t position = scanner_.position();
   statement.updateKind = has(words, "change") ? UpdateKind::Change : UpdateKind::Product;
-  assignment(statement, false);
+  assignment(statement);
   end();
   auto& coefficient = numbered(model_.coefficients, statement.number);
   if (coefficient.updated) throw Complaint{position, filled("'{}' is updated already.", coefficient.name)};

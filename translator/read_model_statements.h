@@ -66,7 +66,7 @@ class ModelReader : public language::StatementReader {
   std::vector<int> declaredSets(const std::vector<language::Index>& indices, const language::Token& name);
   void declare(language::CoefficientDeclaration coefficient, const language::Token& name);
   /// NAME(arguments) = expression, for a coefficient or a variable.
-  void assignment(language::Statement& statement, bool toVariable);
+  void assignment(language::Statement& statement);
   /// Checks that all values a statement uses are there, and puts checks of mappings before their first use.
   void checkMapping(int mapping);
   void prepare(const language::Statement& statement, std::size_t position);

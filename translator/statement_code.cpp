@@ -251,9 +251,7 @@ std::string subjectOf(const language::Model& model, const Statement& s) {
     default:
       if (s.quantity == Quantity::Set)
         return s.number == 0 ? "all sets" : numbered(model.sets, s.number).name;
-      return s.quantity == Quantity::Variable || s.kind == Kind::Backsolve
-                 ? numbered(model.variables, s.number).name
-                 : numbered(model.coefficients, s.number).name;
+      return declarationOf(model, s.array()).name;
   }
 }
 

@@ -88,10 +88,9 @@ class Speller {
       }
     }
   }
-  void quantity(char letter, int which, const std::vector<Argument>& list) {
-    number(letter, which);
-    const auto place = static_cast<std::size_t>(which - 1);
-    arguments(list, letter == 'C' ? model_.coefficients.at(place).sets : model_.variables.at(place).sets);
+  void quantity(Named array, const std::vector<Argument>& list) {
+    number(array.isCoefficient() ? 'C' : 'V', array.number);
+    arguments(list, declarationOf(model_, array).sets);
   }
 
   void expression(const Expression& e);
@@ -141,8 +140,9 @@ void Speller::expression(const Expression& e) {
     case Kind::Number:
       return text('R', e.text);
     case Kind::Coefficient:
+      return quantity(CoefficientNo{e.number}, e.arguments);
     case Kind::Variable:
-      return quantity(e.kind == Kind::Coefficient ? 'C' : 'V', e.number, e.arguments);
+      return quantity(VariableNo{e.number}, e.arguments);
     case Kind::Element:
       text('p', "");
       arguments(e.arguments, {e.number});
@@ -219,7 +219,7 @@ axs::Words wordsOf(const language::Model& model, const language::Statement& s) {
     }
     speller.arguments(all, {});
   } else {
-    speller.quantity(s.kind == Statement::Kind::Backsolve ? 'V' : 'C', s.number, s.target);
+    speller.quantity(s.array(), s.target);
   }
   speller.operation(":=");
   speller.expression(s.expression);

@@ -7,15 +7,6 @@
 
 namespace {
 
-/// Adds a declaration with the next number and this name.
-template <class Declaration>
-Declaration& declare(std::vector<Declaration>& declared, const std::string& name) {
-  Declaration& added = declared.emplace_back();
-  added.number = static_cast<int>(declared.size());
-  added.name = name;
-  return added;
-}
-
 void declareSets(language::Model& model) {
   using namespace rxinc5;
   using Source = language::SetDeclaration::Source;

@@ -231,25 +231,23 @@ void StatementReader::rankedSet(SetDeclaration& set) {
   scanner_.expect("BY");
   const Token name =
       scanner_.name(" Expecting Coefficient or Variable name as part of Set Ranked statement.");
-  const int coefficient = numberOf(model_.coefficients, name.text);
-  const int variable = coefficient ? 0 : numberOf(model_.variables, name.text);
-  set.rankedBy = coefficient ? coefficient : -variable;
-  if (set.rankedBy == 0) return note(name.position, " Unknown coefficient or variable.");
-  const char* const kind = coefficient ? "coefficient" : "variable";
-  if (coefficient == 0) {
+  const std::optional<Named> by = arrayNamed(model_, name.text);
+  if (!by) return note(name.position, " Unknown coefficient or variable.");
+  set.rankedBy = by->isCoefficient() ? by->number : -by->number;
+  const char* const kind = by->isCoefficient() ? "coefficient" : "variable";
+  if (!by->isCoefficient()) {
     if (!set.postSimulation) {
       return note(name.position,
                   filled(" This variable \"{}\" is only allowed in Postsim statements.", name.text));
     }
-    checkVariable(variable, true, name.position);
-  } else if (numbered(model_.coefficients, coefficient).postSimulation && !set.postSimulation) {
+    checkVariable(by->number, true, name.position);
+  } else if (numbered(model_.coefficients, by->number).postSimulation && !set.postSimulation) {
     note(name.position, ofReports("coefficient", name.text));
-  } else if (numbered(model_.coefficients, coefficient).type != DataType::Real) {
+  } else if (numbered(model_.coefficients, by->number).type != DataType::Real) {
     note(name.position,
          filled(" This Coefficient \"{}\" is not a REAL Coefficient so is not allowed here.", name.text));
   }
-  const auto& sets = coefficient ? numbered(model_.coefficients, coefficient).sets
-                                 : numbered(model_.variables, variable).sets;
+  const std::vector<int>& sets = declarationOf(model_, *by).sets;
   if (sets.size() != 1) {
     return note(name.position,
                 filled(" Only {}s with one argument are allowed here, but\n  this {} has {} arguments.", kind,

@@ -95,6 +95,12 @@ std::optional<Complaint> mixedPeriods(const Model& model, int from, int to, cons
                    topic};
 }
 
+std::optional<Named> arrayNamed(const Model& model, std::string_view name) {
+  if (const int coefficient = numberOf(model.coefficients, name)) return CoefficientNo{coefficient};
+  if (const int variable = numberOf(model.variables, name)) return VariableNo{variable};
+  return {};
+}
+
 int ExpressionReader::setNamed(const Token& name) const {
   if (const int set = numberOf(model_.sets, name.text)) return set;
   throw Complaint{name.position, " Unknown set."};
@@ -318,15 +324,11 @@ Expression ExpressionReader::named(const Token& name) {
       return result;
     }
   }
-  if ((result.number = numberOf(model_.coefficients, name.text))) {
-    result.kind = Kind::Coefficient;
-    result.arguments = arguments(numbered(model_.coefficients, result.number).sets, name);
-  } else if ((result.number = numberOf(model_.variables, name.text))) {
-    result.kind = Kind::Variable;
-    result.arguments = arguments(numbered(model_.variables, result.number).sets, name);
-  } else {
-    throw Complaint{name.position, filled("Unknown name '{}'.", name.text)};
-  }
+  const std::optional<Named> array = arrayNamed(model_, name.text);
+  if (!array) throw Complaint{name.position, filled("Unknown name '{}'.", name.text)};
+  result.kind = array->isCoefficient() ? Kind::Coefficient : Kind::Variable;
+  result.number = array->number;
+  result.arguments = arguments(declarationOf(model_, *array).sets, name);
   return result;
 }
 

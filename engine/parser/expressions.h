@@ -28,6 +28,9 @@ int numberOf(const Declarations& declared, std::string_view name) {
   return 0;
 }
 
+/// The coefficient or variable with this name.
+std::optional<Named> arrayNamed(const Model& model, std::string_view name);
+
 class ExpressionReader {
  public:
   /// The indices that the statement binds are added to the list as they come.

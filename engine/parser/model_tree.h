@@ -164,11 +164,15 @@ struct FileDeclaration {
   bool updated = false;               ///< the program writes an updated version of it
 };
 
-struct CoefficientDeclaration {
+/// What coefficients and variables have in common.
+struct ArrayDeclaration {
   int number = 0;
   std::string name, label;
+  std::vector<int> sets;  ///< of its arguments
+};
+
+struct CoefficientDeclaration : ArrayDeclaration {
   DataType type = DataType::Real;
-  std::vector<int> sets;
   bool postSimulation = false;
   bool condensation = false;     ///< introduced when variables were substituted out
   int domain = 0, codomain = 0;  ///< set mappings
@@ -180,10 +184,7 @@ struct CoefficientDeclaration {
   std::string range;     ///< that its values must keep to, for example "GE 0"; empty for any
 };
 
-struct VariableDeclaration {
-  int number = 0;
-  std::string name, label;
-  std::vector<int> sets;
+struct VariableDeclaration : ArrayDeclaration {
   Measure kind = Measure::Percent;
   Status status = Status::System;
   int levels = 0;  ///< coefficient with its levels value, 0 for none
@@ -225,7 +226,7 @@ struct Statement {
   bool onlyIfThere = false;             ///< Read, Transfer: the header may be missing
   int updatedFile = 0;                  ///< Read, Formula: where updated values go, if they don't go back
   std::string updatedHeader;            ///< the same
-  Quantity quantity = Quantity::Coefficient;  ///< Write, Display: what number is; of all sets it is 0
+  Quantity quantity = Quantity::Coefficient;  ///< what number is, if it is an array; or a set to write
   bool byElements = false;                    ///< Read, Write: of a set mapping, as names of elements
   bool updated = false;                       ///< Write: puts values into the updated data after the updates
   bool zeroByZero = false;  ///< ZeroDivide: sets the default of 0/0, else that of anything else / 0
@@ -240,6 +241,8 @@ struct Statement {
   UpdateKind updateKind = UpdateKind::Product;
   int equation = 0;  ///< Backsolve: number of the equation that it solves
 
+  /// The coefficient or variable that it makes, reads or shows.
+  Named array() const { return {quantity, number}; }
   bool isOfAllSets() const { return quantity == Quantity::Set && number == 0; }
 };
 
@@ -310,6 +313,19 @@ Declaration& numbered(std::vector<Declaration>& declarations, int number) {
 template <class Declaration>
 const Declaration& numbered(const std::vector<Declaration>& declarations, int number) {
   return declarations.at(static_cast<std::size_t>(number - 1));
+}
+inline const ArrayDeclaration& declarationOf(const Model& model, Named array) {
+  if (array.isCoefficient()) return numbered(model.coefficients, array.number);
+  return numbered(model.variables, array.number);
+}
+
+/// Adds a declaration with the next number.
+template <class Declaration>
+Declaration& declare(std::vector<Declaration>& declarations, std::string name) {
+  Declaration& added = declarations.emplace_back();
+  added.number = static_cast<int>(declarations.size());
+  added.name = std::move(name);
+  return added;
 }
 
 }  // namespace language

@@ -96,25 +96,28 @@ void StatementReader::showSet(Statement& statement, int set, std::size_t positio
 void StatementReader::quantity(Statement& statement) {
   const Token name = scanner_.next();
   if (!name.isName()) throw syntaxError(name.position, " Looking for a quantifier or a coefficient name.");
-  if ((statement.number = numberOf(model_.coefficients, name.text))) {
-    checkCoefficient(statement, name.position);
-    outputArguments(statement, &numbered(model_.coefficients, statement.number).sets);
-    const bool isPart = !statement.quantifiers.empty() || !statement.target.empty();
-    const CoefficientDeclaration& coefficient = numbered(model_.coefficients, statement.number);
-    const bool isLarge = coefficient.type == DataType::Whole && coefficient.sets.size() > 2;
-    if (statement.kind == Kind::Read && isLarge) {
-      note(name.position, " Integer coefficients of dimension 3 or more can't be read.");
-    } else if (statement.kind == Kind::Write && isPart && isLarge) {
-      note(name.position,
-           " Only simple writes are allowed from integer\n    coefficients of dimension 3 or more.");
-    }
-  } else if ((statement.number = numberOf(model_.variables, name.text))) {
-    statement.quantity = Quantity::Variable;
-    checkVariable(statement.number, statement.postSimulation, name.position);
-    outputArguments(statement, &numbered(model_.variables, statement.number).sets);
-  } else {
+  const std::optional<Named> array = arrayNamed(model_, name.text);
+  if (!array) {
     note(name.position, " Unknown coefficient.");
-    outputArguments(statement, nullptr);
+    return outputArguments(statement, nullptr);
+  }
+  statement.quantity = array->kind;
+  statement.number = array->number;
+  if (array->isCoefficient()) {
+    checkCoefficient(statement, name.position);
+  } else {
+    checkVariable(statement.number, statement.postSimulation, name.position);
+  }
+  outputArguments(statement, &declarationOf(model_, *array).sets);
+  if (!array->isCoefficient()) return;
+  const bool isPart = !statement.quantifiers.empty() || !statement.target.empty();
+  const CoefficientDeclaration& coefficient = numbered(model_.coefficients, statement.number);
+  const bool isLarge = coefficient.type == DataType::Whole && coefficient.sets.size() > 2;
+  if (statement.kind == Kind::Read && isLarge) {
+    note(name.position, " Integer coefficients of dimension 3 or more can't be read.");
+  } else if (statement.kind == Kind::Write && isPart && isLarge) {
+    note(name.position,
+         " Only simple writes are allowed from integer\n    coefficients of dimension 3 or more.");
   }
 }
 
@@ -198,7 +201,7 @@ Argument StatementReader::indexArgument(const Statement& statement, const Token&
   Argument argument;
   argument.index = placeOf(statement.indices, name.text);
   if (argument.index == 0) {
-    if (numberOf(model_.coefficients, name.text) || numberOf(model_.variables, name.text))
+    if (arrayNamed(model_, name.text))
       throw Complaint{name.position, filled(" Set Mappings not allowed in {}.", what)};
     note(name.position, " Index is not active (or unknown set mapping).");
     return argument;
@@ -279,15 +282,12 @@ void StatementReader::checkForeignWrite(const Statement& statement, std::size_t 
   if (statement.postSimulation)
     note(position, " Writes to a GAMS file are not allowed in the Postsim of a KMD file.");
   if (statement.quantity == Quantity::Set || statement.number == 0) return;
-  const bool ofVariable = statement.quantity == Quantity::Variable;
-  const std::string& name = ofVariable ? numbered(model_.variables, statement.number).name
-                                       : numbered(model_.coefficients, statement.number).name;
-  for (const int set : ofVariable ? numbered(model_.variables, statement.number).sets
-                                  : numbered(model_.coefficients, statement.number).sets) {
+  const ArrayDeclaration& array = declarationOf(model_, statement.array());
+  for (const int set : array.sets) {
     if (!numbered(model_.sets, set).unnamed) continue;
     note(position, filled(" Elements have not been specified for the set '{}' over\n"
                           "  which one of the arguments of the coefficient '{}' range.",
-                          numbered(model_.sets, set).name, name));
+                          numbered(model_.sets, set).name, array.name));
   }
 }
 

@@ -21,11 +21,8 @@ void append(Store<T>& all, const std::vector<T>& list) {
 }
 
 void describeCoefficient(axs::DataStatement& record, const CoefficientDeclaration& coefficient) {
-  record.sets = coefficient.sets;
   record.type = coefficient.type;
-  record.name = coefficient.name;
   record.updated = coefficient.updated;
-  record.label = coefficient.label;
   if (record.kind != StatementKind::Write || coefficient.domain == 0) return;
   record.kind = StatementKind::MappingWrite;
   record.mappingName = coefficient.name;
@@ -240,12 +237,13 @@ axs::DataStatement dataRecord(const Model& model, const Statement& statement) {
   if (record.fileForm != FileForm::HeaderArray) record.updateFile = 0;
   if (statement.quantity == Quantity::Set) {
     if (statement.number > 0) record.name = numbered(model.sets, statement.number).name;
-  } else if (statement.quantity == Quantity::Variable) {
-    const VariableDeclaration& variable = numbered(model.variables, statement.number);
-    record.sets = variable.sets;
-    record.name = variable.name;
-    record.label = variable.label;
   } else {
+    const ArrayDeclaration& array = declarationOf(model, statement.array());
+    record.sets = array.sets;
+    record.name = array.name;
+    record.label = array.label;
+  }
+  if (statement.quantity == Quantity::Coefficient) {
     describeCoefficient(record, numbered(model.coefficients, statement.number));
     record.byElements = statement.byElements;
     record.onlyIfThere = statement.onlyIfThere;
