@@ -189,6 +189,8 @@ TEST(Language, RefusesWhatItCannotTranslate) {
       {"Coefficient (integer) N; Formula (initial) N = 1; Update N = 2;", "which can't be updated"},
       {"Formula (all,h,HOU) INCOME(h) = (1 + 2;", "near ';':\n  Expecting ')'."},
       {"Coefficient NEW; Formula (all,h,HOU) INCOME(h) = NEW;", "'NEW' is used before it has values"},
+      {"Mapping NEW from COM to HOU; Formula (all,c,COM) INCOME(NEW(c)) = 1;",
+       "'NEW' is used before it has values"},
       {"Coefficient (all,c,COM) NEW(c); Set BIG = (all,c,COM: NEW(c) > 1);",
        "'NEW' is used before it has values"},
       {"Coefficient (all,c,COM) NEW(c); Set UP = COM ranked up by NEW;",
@@ -249,6 +251,8 @@ Set SHARED = CITY intersect SOUTH;)");
 
 TEST(Language, EveryCoefficientOfAnEquationNeedsValues) {
   EXPECT_THAT(complaintAbout("Coefficient NEW; Equation E_z (all,c,COM) NEW*p(c) = 0;"),
+              testing::HasSubstr("'NEW' never gets values"));
+  EXPECT_THAT(complaintAbout("Mapping NEW from HOU to COM; Equation E_z (all,h,HOU) y(h) - p(NEW(h)) = 0;"),
               testing::HasSubstr("'NEW' never gets values"));
   EXPECT_THAT(
       complaintAbout("Coefficient (postsim) NEW; Formula NEW = 1; Equation E_z (all,c,COM) NEW*p(c) = 0;"),

@@ -5,12 +5,12 @@
 #include <algorithm>
 #include <fstream>
 #include <iterator>
-#include <set>
 
 #include "read_model_order.h"
 #include "read_model_statements.h"
 #include "support/failure.h"
 #include "support/messages.h"
+#include "uses.h"
 
 using namespace language;
 
@@ -98,28 +98,21 @@ void completeEquations(Model& model) {
 
 /// Equations, backsolves and updates may stand before the formulas that give their coefficients values.
 void requireValues(const Model& model, const ModelReader& reader) {
-  std::set<int> missing;
-  auto need = [&](int number) {
+  translation::Uses uses;
+  for (const Equation& equation : model.equations) {
+    for (const Submatrix& submatrix : equation.submatrices) uses.add(submatrix);
+  }
+  for (const Statement& one : model.backsolves) uses.add(one);
+  for (const Statement& one : model.updates) uses.add(one);
+  bool isWrong = false;
+  for (const int number : uses.coefficients) {
     const CoefficientDeclaration& used = numbered(model.coefficients, number);
-    if ((reader.hasValues(number) && !used.postSimulation) || !missing.insert(number).second) return;
+    if (reader.hasValues(number) && !used.postSimulation) continue;
     say(" %% Coefficient '{}' never gets values{}.", used.name,
         used.postSimulation ? " before the reports" : "");
-  };
-  auto see = [&need](const Expression& part) {
-    if (part.kind == Expression::Kind::Coefficient) need(part.number);
-    for (const Argument& argument : part.arguments) {
-      if (argument.mapping) need(argument.mapping);
-    }
-  };
-  for (const Equation& equation : model.equations) {
-    for (const Submatrix& submatrix : equation.submatrices) {
-      visit(submatrix.coefficient, see);
-      for (const Submatrix& term : submatrix.more) visit(term.coefficient, see);
-    }
+    isWrong = true;
   }
-  for (const Statement& one : model.backsolves) visit(one.expression, see);
-  for (const Statement& one : model.updates) visit(one.expression, see);
-  if (!missing.empty()) fail("E-Coefficient without values");
+  if (isWrong) fail("E-Coefficient without values");
 }
 
 /// Sets of the reports have no elements yet when the simulation makes its arrays.

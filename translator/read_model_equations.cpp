@@ -6,6 +6,7 @@
 #include "levels.h"
 #include "read_model_statements.h"
 #include "support/messages.h"
+#include "uses.h"
 
 using namespace language;
 
@@ -26,9 +27,9 @@ void negateFirst(Expression& expression) {
 }
 
 bool holdsVariable(const Expression& expression) {
-  bool found = false;
-  visit(expression, [&found](const Expression& part) { found = found || part.kind == Kind::Variable; });
-  return found;
+  translation::Uses uses;
+  uses.add(expression);
+  return !uses.variables.empty();
 }
 
 bool isPlain(const std::vector<Argument>& arguments) {

@@ -8,6 +8,7 @@
 #include "function_code.h"
 #include "parser/registration.h"
 #include "support/messages.h"
+#include "uses.h"
 
 using namespace language;
 
@@ -58,11 +59,6 @@ void ModelReader::statement(Round round, const SourceLine& source) {
   } else {
     scanner_.skipStatement();
   }
-}
-
-void visit(const Expression& expression, const std::function<void(const Expression&)>& see) {
-  see(expression);
-  for (const Expression& operand : expression.operands) visit(operand, see);
 }
 
 void ModelReader::modelName() {
@@ -332,23 +328,15 @@ void ModelReader::requireValues(int coefficient, std::size_t position) const {
 /// The mappings that a statement uses and that no statement before it did. All sets and values that it uses
 /// must be there.
 std::set<int> ModelReader::uncheckedMappings(const Statement& statement, std::size_t position) const {
+  translation::Uses uses;
+  uses.add(statement);
   std::set<int> mappings;
-  auto use = [&](int coefficient) {
+  for (const int coefficient : uses.coefficients) {
     requireValues(coefficient, position);
     const CoefficientDeclaration& used = numbered(model_.coefficients, coefficient);
     if (used.postSimulation && !statement.postSimulation)
       throw Complaint{position, ofReports("coefficient", used.name)};
     if (used.codomain && !checked_.contains(coefficient)) mappings.insert(coefficient);
-  };
-  auto see = [&use](const Expression& part) {
-    if (part.kind == Expression::Kind::Coefficient) use(part.number);
-    for (const Argument& argument : part.arguments) {
-      if (argument.mapping) use(argument.mapping);
-    }
-  };
-  visit(statement.expression, see);
-  for (const Quantifier& quantifier : statement.quantifiers) {
-    for (const Expression& condition : quantifier.condition) visit(condition, see);
   }
   for (const Index& index : statement.indices) {
     const SetDeclaration& set = numbered(model_.sets, index.set);

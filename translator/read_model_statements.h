@@ -2,7 +2,6 @@
 // The statements that only a model's own description has: declarations, formulas, equations, backsolves,
 // updates.
 
-#include <functional>
 #include <map>
 #include <set>
 #include <string>
@@ -99,7 +98,3 @@ class ModelReader : public language::StatementReader {
   std::set<int> checked_;  ///< mappings whose values have been checked
   int closureFrom_ = -1, shocksFrom_ = -1;
 };
-
-/// Calls the function for an expression and for all that it consists of, the whole first.
-void visit(const language::Expression& expression,
-           const std::function<void(const language::Expression&)>& see);
