@@ -9,6 +9,7 @@
 #include "model_text.h"
 #include "parser/scanner.h"
 #include "read_model.h"
+#include "records.h"
 #include "support/failure.h"
 
 using namespace language;
@@ -83,7 +84,8 @@ std::vector<std::string> termsOf(const Model& model) {
     for (const Submatrix& one : equation.submatrices) {
       terms.push_back(equation.name + text.loops(equation.rows) + " " + text.loops(one.over) +
                       text(one.coefficient) + " * " + numbered(model.variables, one.variable).name +
-                      text.list(one.arguments) + (one.record ? " record" : ""));
+                      text.list(one.arguments) +
+                      (translation::recordOf(model, equation, one) ? " record" : ""));
     }
   }
   return terms;
@@ -108,9 +110,13 @@ Coefficient (integer) N; Formula N = 2;
 Variable (all,a,COM)(all,b,COM)(all,c,COM)(all,d,COM)(all,e,COM) x(a,b,c,d,e);
 Variable y;
 Equation E_y N*y = 0;
-Equation E_x (all,a,COM)(all,b,COM)(all,c,COM)(all,d,COM)(all,e,COM) x(a,b,c,d,e) = 0;)");
+Equation E_x (all,a,COM)(all,b,COM)(all,c,COM)(all,d,COM)(all,e,COM) x(a,b,c,d,e) = 0;
+Equation E_s SUM(a,COM, SUM(b,COM, SUM(c,COM, SUM(d,COM, SUM(e,COM, x(a,b,c,d,e)))))) = 0;
+Equation E_z 0.33333333333333333333*y = 0;)");
   EXPECT_THAT(termsOf(model),
-              ElementsAre("E_y N * y", "E_x(e,COM)(d,COM)(c,COM)(b,COM)(a,COM) 1 * x(a,b,c,d,e)"));
+              ElementsAre("E_y N * y", "E_x(e,COM)(d,COM)(c,COM)(b,COM)(a,COM) 1 * x(a,b,c,d,e)",
+                          "E_s (a,COM)(b,COM)(c,COM)(d,COM)(e,COM)1 * x(a,b,c,d,e)",
+                          "E_z 0.33333333333333333333 * y"));
 }
 
 TEST(Language, LinearisesEquationsInLevels) {

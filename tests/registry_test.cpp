@@ -122,7 +122,6 @@ Model tinyModel() {
   e.rows = {{1, {}}};
   e.submatrices.resize(2);
   Submatrix &x = e.submatrices[0], &v = e.submatrices[1];
-  x.record = v.record = true;
   x.variable = 1;
   x.arguments = {at(2), at(1)};
   x.over = {{2, {}}};

@@ -32,11 +32,6 @@ bool holdsVariable(const Expression& expression) {
   return !uses.variables.empty();
 }
 
-bool isPlain(const std::vector<Argument>& arguments) {
-  return std::ranges::all_of(
-      arguments, [](const Argument& one) { return one.subsets.empty() && !one.mapping && one.offset == 0; });
-}
-
 /// Whether an index beside the rows, or a further term, leads to a place that has a value already.
 bool canMeet(const Submatrix& submatrix) {
   const auto leadsElsewhere = [&submatrix](const Quantifier& loop) {
@@ -45,21 +40,6 @@ bool canMeet(const Submatrix& submatrix) {
     });
   };
   return !submatrix.more.empty() || !std::ranges::all_of(submatrix.over, leadsElsewhere);
-}
-
-/// A constant or an array of reals, with a sign, needs no arithmetic when the program runs. Its record has
-/// room for four ranges of rows.
-bool needsNoCode(const Model& model, const Equation& equation, const Submatrix& submatrix) {
-  if (equation.rows.size() > 4) return false;
-  if (std::ranges::any_of(submatrix.over, [](const Quantifier& one) { return !one.condition.empty(); })) {
-    return false;
-  }
-  if (submatrix.meets) return false;
-  const Expression& term = submatrix.coefficient;
-  const Expression& value = term.kind == Kind::Negate ? term.operands[0] : term;
-  const bool isReal =
-      value.kind == Kind::Coefficient && numbered(model.coefficients, value.number).type == DataType::Real;
-  return (isReal || value.kind == Kind::Number) && isPlain(value.arguments) && isPlain(submatrix.arguments);
 }
 
 }  // namespace
@@ -134,10 +114,7 @@ void ModelReader::equation() {
     if (scanner_.next().text != "0") throw Complaint{position, "The terms of an equation must add up to 0."};
     collect(equation, terms, false, {}, position);
   }
-  for (Submatrix& submatrix : equation.submatrices) {
-    submatrix.meets = canMeet(submatrix);
-    submatrix.record = needsNoCode(model_, equation, submatrix);
-  }
+  for (Submatrix& submatrix : equation.submatrices) submatrix.meets = canMeet(submatrix);
   endOfEquation(equation);
   std::ranges::stable_sort(equation.submatrices, {}, &Submatrix::variable);
   model_.equations.push_back(std::move(equation));

@@ -55,56 +55,17 @@ axs::DataStatement ownDataRecord(const language::Model& model, const Statement& 
   return record;
 }
 
-/// The range that an argument follows, or minus the element it is fixed at.
-std::vector<int> references(const std::vector<language::Argument>& arguments,
-                            const std::vector<int>& ranges) {
+/// The range that each argument follows, or minus the element it is fixed at; nothing where there is more to
+/// one.
+std::optional<std::vector<int>> references(const std::vector<language::Argument>& arguments,
+                                           const std::vector<int>& ranges) {
   std::vector<int> result;
   for (const language::Argument& argument : arguments) {
-    require(argument.subsets.empty() && argument.mapping == 0, "E-Submatrix needs code of its own");
-    if (argument.kind == language::Argument::Kind::Element) {
-      result.push_back(-argument.element);
-    } else {
-      result.push_back(ranges.at(static_cast<std::size_t>(argument.index)));
-    }
+    if (!argument.subsets.empty() || argument.mapping != 0 || argument.offset != 0) return {};
+    const bool isFixed = argument.kind == language::Argument::Kind::Element;
+    result.push_back(isFixed ? -argument.element : ranges.at(static_cast<std::size_t>(argument.index)));
   }
   return result;
-}
-
-axs::SubmatrixRecord submatrixRecord(const language::Model& model, const language::Equation& equation,
-                                     const language::Submatrix& submatrix) {
-  using Expression = language::Expression;
-  axs::SubmatrixRecord record;
-  std::vector<int> ranges(equation.indices.size() + 1);
-  const auto run = [&](const std::vector<language::Quantifier>& loops, std::vector<int>& sets, int next) {
-    for (const language::Quantifier& loop : loops) {
-      require(loop.condition.empty(), "E-Submatrix needs code of its own");
-      ranges.at(static_cast<std::size_t>(loop.index)) = next++;
-      sets.push_back(numbered(equation.indices, loop.index).set);
-    }
-  };
-  run(equation.rows, record.rowSets, 1);
-  run(submatrix.over, record.furtherSets, 5);
-
-  const language::VariableDeclaration& variable = numbered(model.variables, submatrix.variable);
-  record.variable = variable.name;
-  record.variableIndices = references(submatrix.arguments, ranges);
-  record.variableSets = variable.sets;
-
-  const Expression* value = &submatrix.coefficient;
-  while (value->kind == Expression::Kind::Bracket || value->kind == Expression::Kind::Negate) {
-    if (value->kind == Expression::Kind::Negate) record.sign = record.sign == '+' ? '-' : '+';
-    value = &value->operands.at(0);
-  }
-  record.isCoefficient = value->kind == Expression::Kind::Coefficient;
-  if (record.isCoefficient) {
-    record.coefficientIndices = references(value->arguments, ranges);
-    record.coefficientSets = numbered(model.coefficients, value->number).sets;
-  } else {
-    require(value->kind == Expression::Kind::Number && value->text.size() <= axs::longestConstant,
-            "E-Submatrix needs code of its own");
-    record.constant = value->text;
-  }
-  return record;
 }
 
 void addStatement(const language::Model& model, const Statement& statement, std::vector<axs::Entry>& stage) {
@@ -133,6 +94,46 @@ void addStatement(const language::Model& model, const Statement& statement, std:
 
 }  // namespace
 
+std::optional<axs::SubmatrixRecord> recordOf(const language::Model& model, const language::Equation& equation,
+                                             const language::Submatrix& submatrix) {
+  using Expression = language::Expression;
+  axs::SubmatrixRecord record;
+  std::vector<int> ranges(equation.indices.size() + 1);
+  const auto run = [&](const std::vector<language::Quantifier>& loops, std::vector<int>& sets, int next) {
+    for (const language::Quantifier& loop : loops) {
+      if (!loop.condition.empty() || sets.size() == axs::mostRanges) return false;
+      ranges.at(static_cast<std::size_t>(loop.index)) = next++;
+      sets.push_back(numbered(equation.indices, loop.index).set);
+    }
+    return true;
+  };
+  if (submatrix.meets || !run(equation.rows, record.rowSets, 1) ||
+      !run(submatrix.over, record.furtherSets, 1 + axs::mostRanges))
+    return {};
+
+  const bool isNegative = submatrix.coefficient.kind == Expression::Kind::Negate;
+  const Expression& value = isNegative ? submatrix.coefficient.operands[0] : submatrix.coefficient;
+  const auto ofVariable = references(submatrix.arguments, ranges),
+             ofCoefficient = references(value.arguments, ranges);
+  if (!ofVariable || !ofCoefficient) return {};
+  const language::VariableDeclaration& variable = numbered(model.variables, submatrix.variable);
+  record.sign = isNegative ? '-' : '+';
+  record.variable = variable.name;
+  record.variableIndices = *ofVariable;
+  record.variableSets = variable.sets;
+  record.isCoefficient = value.kind == Expression::Kind::Coefficient;
+  if (record.isCoefficient) {
+    const language::CoefficientDeclaration& coefficient = numbered(model.coefficients, value.number);
+    if (coefficient.type != DataType::Real) return {};
+    record.coefficientIndices = *ofCoefficient;
+    record.coefficientSets = coefficient.sets;
+  } else {
+    if (value.kind != Expression::Kind::Number || value.text.size() > axs::longestConstant) return {};
+    record.constant = value.text;
+  }
+  return record;
+}
+
 axs::Contents statementRecords(const language::Model& model) {
   axs::Contents contents;
   auto& [formulas, equations, backsolves, updates] = contents.stages;
@@ -143,8 +144,8 @@ axs::Contents statementRecords(const language::Model& model) {
   for (const language::Equation& equation : model.equations) {
     for (const language::Submatrix& submatrix : equation.submatrices) {
       ++place;
-      if (submatrix.record) {
-        equations.emplace_back(place, submatrixRecord(model, equation, submatrix));
+      if (auto record = recordOf(model, equation, submatrix)) {
+        equations.emplace_back(place, std::move(*record));
       } else {
         equations.emplace_back(place, wordsOf(model, equation, submatrix));
       }

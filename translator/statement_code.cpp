@@ -7,6 +7,7 @@
 
 #include "function_code.h"
 #include "offset_checks.h"
+#include "records.h"
 #include "support/messages.h"
 #include "support/names.h"
 #include "support/numbers.h"
@@ -362,7 +363,7 @@ std::vector<DriverCode> equationDrivers(const language::Model& model) {
       for (const language::Submatrix& part : equation.submatrices) {
         ++place;
         std::string call = routineName(part.routine) + "(pass)";
-        if (part.record) {
+        if (recordOf(model, equation, part)) {
           call = filled("kgcsm2(pass, {}, {}, {}, {})", equation.number, part.variable, place,
                         coefficientOfRecord(part.coefficient));
         } else {

@@ -255,7 +255,6 @@ struct Submatrix {
   Expression coefficient;
   std::vector<Submatrix> more;  ///< further terms of the variable
   bool meets = false;           ///< several values can fall on one place, where they are added up
-  bool record = false;          ///< a coefficient array or a constant with a sign: needs no code of its own
 };
 
 struct Equation {

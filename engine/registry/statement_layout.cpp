@@ -141,7 +141,7 @@ void layout(Fields& record, SubmatrixRecord& s) {
   record.size(s.furtherSets);
   record.integer(all);
   require(all == static_cast<int>(s.rowSets.size() + s.furtherSets.size()), "E-NALL problem");
-  require(s.rowSets.size() <= 4 && s.furtherSets.size() <= 4, "E-MMALL too small");
+  require(std::max(s.rowSets.size(), s.furtherSets.size()) <= mostRanges, "E-MMALL too small");
   record.integers(s.rowSets);
   record.integers(s.furtherSets);
   record.integer(s.newton);
