@@ -22,19 +22,17 @@ std::vector<std::string> elementsOf(int set) {
 }
 
 /// What a Header Array file tells of an argument.
-har::Argument argumentOf(const Section& section, std::size_t k) {
-  const int set = section.sets[k], element = section.elements[k];
-  const bool named = rxinc5::hasNames(set);
-  har::Argument argument{.set = rxinc5::stnm(set)};
-  if (element > 0) {
-    argument.kind = har::Argument::Kind::Element;
-    argument.elements = {rxinc5::elementName(set, element)};
-    argument.position = element;
-  } else if (named) {
-    argument.kind = har::Argument::Kind::Known;
-    argument.elements = elementsOf(set);
+har::Argument described(const Section::Argument& argument) {
+  har::Argument result{.set = rxinc5::stnm(argument.set)};
+  if (argument.element > 0) {
+    result.kind = har::Argument::Kind::Element;
+    result.elements = {argument.elementName(1)};
+    result.position = argument.element;
+  } else if (argument.hasNames()) {
+    result.kind = har::Argument::Kind::Known;
+    result.elements = elementsOf(argument.set);
   }
-  return argument;
+  return result;
 }
 
 /// Whole numbers: not those that take more than two arguments.
@@ -73,8 +71,7 @@ har::Header headerOf(const ArrayToWrite& array) {
   header.sizes = section.sizes;
   header.rank = section.rank;
   header.coefficient = nameOf(array.section.array).substr(0, elementLength);
-  for (std::size_t k = 0; k < static_cast<std::size_t>(section.rank); ++k)
-    header.arguments.push_back(argumentOf(section, k));
+  for (int k = 1; k <= section.rank; ++k) header.arguments.push_back(described(section.argument(k)));
   return header;
 }
 
@@ -119,9 +116,9 @@ void kgwrig(const TextOutput& out, const ArrayToWrite& array) {
   std::string line =
       (section.rank == 0 ? "SCALAR " : "PARAMETER ") + nameOf(array.section.array).substr(0, 10);
   for (int k = 1; k <= section.rank; ++k) {
-    const int set = section.sets[static_cast<std::size_t>(k - 1)];
-    require(rxinc5::hasNames(set), "E-The elements of one of the sets have not been specified");
-    line += (k == 1 ? "( " : ", ") + rxinc5::stnm(set);
+    const Section::Argument& argument = section.argument(k);
+    require(argument.hasNames(), "E-The elements of one of the sets have not been specified");
+    line += (k == 1 ? "( " : ", ") + rxinc5::stnm(argument.set);
   }
   out.line("");
   out.line(line + (section.rank == 0 ? "" : ")") + "  /");
@@ -138,8 +135,7 @@ void kgwrig(const TextOutput& out, const ArrayToWrite& array) {
     for (std::size_t k = 0; k < sizes.size(); ++k) {
       const int at = static_cast<int>(rest % static_cast<std::size_t>(sizes[k])) + 1;
       rest /= static_cast<std::size_t>(sizes[k]);
-      const int one = section.elements[k];
-      elements += (k == 0 ? "\"" : ".\"") + rxinc5::elementName(section.sets[k], one > 0 ? one : at) + "\"";
+      elements += (k == 0 ? "\"" : ".\"") + section.arguments[k].elementName(at) + "\"";
     }
     out.record(elements + (section.rank == 0 ? " " : "  ") + exponentField(values[i]));
   }

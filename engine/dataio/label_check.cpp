@@ -20,12 +20,6 @@ struct Discrepancy {
   std::string detail;
 };
 
-/// One argument as the model expects it.
-struct Expected {
-  int set = 0;
-  int element = 0;  ///< 0 when it runs over the set
-};
-
 /// The model's names have 12 characters; those on files may go on.
 std::string_view asInModel(std::string_view onFile) {
   return onFile.substr(0, 12);
@@ -45,9 +39,7 @@ class LabelCheck {
   LabelCheck(const har::Header& found, const Section& expected) : found_(found) {
     if (!found.labelled) return;
     for (int k = 1; k <= expected.rank; ++k) {
-      const auto i = static_cast<std::size_t>(k - 1);
-      if (kgchel.exact || expected.sizes(k) > 1)
-        expected_.push_back({expected.sets[i], expected.elements[i]});
+      if (kgchel.exact || expected.sizes(k) > 1) expected_.push_back(expected.argument(k));
     }
     for (std::size_t i = 0; i < found.arguments.size(); ++i) {
       const har::Argument& argument = found.arguments[i];
@@ -89,7 +81,7 @@ class LabelCheck {
     for (std::size_t i = 0; i < common; ++i) compareElements(i + 1, *arguments_[i], expected_[i]);
   }
 
-  void compareArgument(std::size_t number, const har::Argument& found, const Expected& expected) {
+  void compareArgument(std::size_t number, const har::Argument& found, const Section::Argument& expected) {
     const std::string& set = rxinc5::stnm(expected.set);
     if (!sameName(asInModel(found.set), set)) {
       note(kgchel.sets, "Set",
@@ -117,7 +109,7 @@ class LabelCheck {
     }
   }
 
-  void compareElements(std::size_t number, const har::Argument& found, const Expected& expected) {
+  void compareElements(std::size_t number, const har::Argument& found, const Section::Argument& expected) {
     if (found.kind != har::Argument::Kind::Known || !rxinc5::hasNames(expected.set)) return;
     if (!sameName(asInModel(found.set), rxinc5::stnm(expected.set))) return;
     const int size = std::min(rxinc5::ssz(expected.set), static_cast<int>(found.elements.size()));
@@ -134,7 +126,7 @@ class LabelCheck {
   }
 
   const har::Header& found_;
-  std::vector<Expected> expected_;
+  std::vector<Section::Argument> expected_;
   std::vector<const har::Argument*> arguments_;
   std::vector<Discrepancy> discrepancies_;
 };

@@ -102,7 +102,6 @@ class TablePrinter {
   std::string headingOf(std::int64_t matrix) const {
     std::string positions, names;
     for (int k = 1; k <= section_.rank; ++k) {
-      const auto i = static_cast<std::size_t>(k - 1);
       const int size = section_.sizes(k);
       const bool running = k == varying_[0] || k == varying_[1];
       const int at = running ? 0 : static_cast<int>(matrix % size) + 1;
@@ -110,14 +109,14 @@ class TablePrinter {
       positions += (k == 1 ? "(" : ", ") + (running ? rangeOf(k, size) : std::to_string(placeOf(k, at)));
       const std::string quote = isNamed(k) ? "\"" : "";
       names += (k == 1 ? "(" : ",") +
-               (running ? rxinc5::stnm(section_.sets[i]) : quote + elementOf(k, at) + quote);
+               (running ? rxinc5::stnm(section_.argument(k).set) : quote + elementOf(k, at) + quote);
     }
     return "Next submatrix contains numbers from " + positions + ") " + names + ")";
   }
 
   /// The position in the whole array that a position of the part shown stands for.
   int placeOf(int k, int position) const {
-    const std::vector<int>& places = section_.positions[static_cast<std::size_t>(k - 1)];
+    const std::vector<int>& places = section_.argument(k).positions;
     return places.empty() ? position : places[static_cast<std::size_t>(position - 1)];
   }
 
@@ -131,14 +130,10 @@ class TablePrinter {
   }
 
   std::string elementOf(int k, int position) const {
-    const auto i = static_cast<std::size_t>(k - 1);
-    if (k > section_.rank) return {};
-    return rxinc5::elementName(section_.sets[i], section_.elements[i] > 0 ? section_.elements[i] : position);
+    return k > section_.rank ? "" : section_.argument(k).elementName(position);
   }
 
-  bool isNamed(int k) const {
-    return k <= section_.rank && rxinc5::hasNames(section_.sets[static_cast<std::size_t>(k - 1)]);
-  }
+  bool isNamed(int k) const { return k <= section_.rank && section_.argument(k).hasNames(); }
 
   void printMatrix(const std::string& heading) {
     const bool rowTotals = columns_ > 1;

@@ -21,7 +21,7 @@ void forEachPlace(const Section& section, Action action) {
     step *= section.full.value[k];
   }
   const auto offset = [&](std::size_t k, int i) {
-    const std::vector<int>& positions = section.positions[k];
+    const std::vector<int>& positions = section.arguments[k].positions;
     return steps[k] * (positions.empty() ? i : positions[static_cast<std::size_t>(i)] - 1);
   };
   std::array<int, 7> at{};
@@ -36,6 +36,14 @@ void forEachPlace(const Section& section, Action action) {
 }
 
 }  // namespace
+
+bool Section::Argument::hasNames() const {
+  return rxinc5::hasNames(set);
+}
+
+std::string Section::Argument::elementName(int position) const {
+  return rxinc5::elementName(set, element > 0 ? element : position);
+}
 
 Section sectionOf(Named array) {
   return sectionOf(array, {}, {});
@@ -53,13 +61,14 @@ Section sectionOf(Named array, const std::vector<int>& over, const std::vector<i
     const int element = i < elements.size() ? elements[i] : 0;
     section.full(k) = rxinc5::ssz(own);
     require(section.full(k) >= 0, "E-Unexpected SSZ");
-    section.sets[i] = element > 0 ? own : shown;
-    section.elements[i] = element;
+    Section::Argument& argument = section.arguments[i];
+    argument.set = element > 0 ? own : shown;
+    argument.element = element;
     if (element > 0) {
       require(element <= section.full(k), "E-Invalid input ArgSet/EltNo information");
-      section.positions[i] = {element};
+      argument.positions = {element};
     } else if (shown != own) {
-      section.positions[i] = positionsIn(shown, own);
+      argument.positions = positionsIn(shown, own);
     }
     section.sizes(k) = element > 0 ? 1 : rxinc5::ssz(shown);
     if (element > 0 || shown != own) section.isWhole = false;
@@ -94,15 +103,14 @@ std::string ovses2(const Section& section, std::string_view separator) {
   if (section.rank == 0) return {};
   std::string text;
   for (int k = 1; k <= section.rank; ++k) {
-    const auto i = static_cast<std::size_t>(k - 1);
-    const int set = section.sets[i], element = section.elements[i];
+    const Section::Argument& argument = section.argument(k);
     text += k == 1 ? "(" : separator;
-    if (element == 0) {
-      text += rxinc5::stnm(set);
-    } else if (rxinc5::hasNames(set)) {
-      text += "\"" + rxinc5::elementName(set, element) + "\"";
+    if (argument.element == 0) {
+      text += rxinc5::stnm(argument.set);
+    } else if (argument.hasNames()) {
+      text += "\"" + argument.elementName(1) + "\"";
     } else {
-      text += std::to_string(element);
+      text += std::to_string(argument.element);
     }
   }
   return text + ")";

@@ -15,12 +15,22 @@
 struct Section {
   Named array{Quantity::Coefficient, 0};  ///< that it is a part of
   int rank = 0;
-  Extents full;                   ///< sizes of the arguments' own sets
-  Extents sizes;                  ///< how many positions of each are shown
-  std::array<int, 7> sets{};      ///< set each argument runs over: its own or a subset
-  std::array<int, 7> elements{};  ///< the one element, as a position in the argument's own set; else 0
-  std::array<std::vector<int>, 7> positions;  ///< in the full array; empty for a whole argument
+  Extents full;   ///< sizes of the arguments' own sets
+  Extents sizes;  ///< how many positions of each are shown
   bool isWhole = true;
+
+  struct Argument {
+    int set = 0;                 ///< that it runs over: its own or a subset
+    int element = 0;             ///< where it stands at one: its position in its own set; else 0
+    std::vector<int> positions;  ///< in the full array; empty for a whole argument
+
+    bool hasNames() const;
+    /// The element at one of the positions that are shown: its name, or its number where it has none.
+    std::string elementName(int position) const;
+  };
+  std::array<Argument, 7> arguments;
+  /// From 1, as sizes count them.
+  const Argument& argument(int k) const { return arguments[static_cast<std::size_t>(k - 1)]; }
 
   std::int64_t count() const { return sizes.product(); }
 };

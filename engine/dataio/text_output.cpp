@@ -107,11 +107,9 @@ class ArrayWriter {
 
   /// The name of element i of a kept argument, or its number.
   std::string element(std::size_t argument, int i) const {
-    const auto k = static_cast<std::size_t>(kept_[argument] - 1);
-    const int set = section_.sets[k], one = section_.elements[k];
-    if (set == 0) return std::to_string(i);
-    const bool named = rxinc5::hasNames(set);
-    return (named || std::is_same_v<T, float> ? "" : "#") + rxinc5::elementName(set, one > 0 ? one : i);
+    const Section::Argument& shown = section_.argument(kept_[argument]);
+    if (shown.set == 0) return std::to_string(i);
+    return (shown.hasNames() || std::is_same_v<T, float> ? "" : "#") + shown.elementName(i);
   }
 
   /// Says which matrix of a larger array follows, and over which sets it runs.
@@ -144,14 +142,14 @@ class ArrayWriter {
         text += std::to_string(number % size + 1);
         number /= size;
       } else {
-        text += std::to_string(std::max(section_.elements[static_cast<std::size_t>(k - 1)], 1));
+        text += std::to_string(std::max(section_.argument(k).element, 1));
       }
     }
     return text + ")";
   }
 
   std::string setName(std::size_t argument) const {
-    return rxinc5::stnm(section_.sets[static_cast<std::size_t>(kept_[argument] - 1)]);
+    return rxinc5::stnm(section_.argument(kept_[argument]).set);
   }
 
   void listMatrix(std::size_t start) {
@@ -175,9 +173,8 @@ class ArrayWriter {
   void list(std::size_t start, std::size_t count, std::size_t stride, std::size_t argument,
             std::string_view label, std::string_view comment, bool isFirst = true) {
     constexpr bool real = std::is_same_v<T, float>;
-    const bool labelled = textLayout.elementNames &&
-                          section_.sets[static_cast<std::size_t>(kept_[argument] - 1)] > 0 &&
-                          (isFirst || count > 5);
+    const bool labelled =
+        textLayout.elementNames && section_.argument(kept_[argument]).set > 0 && (isFirst || count > 5);
     for (std::size_t at = 0; at < count; at += 5) {
       const std::size_t here = std::min<std::size_t>(5, count - at);
       std::string names = label.empty() ? "!   " : "!%" + std::string(label) + "=", line = real ? "" : "   ";
