@@ -76,8 +76,8 @@ TEST_F(SystemTest, HoldsEndogenousComponentsOnTheLeftAndShocksOnTheRight) {
   deliverTo(system);
   EXPECT_EQ(system.left().size, 10);
   const std::string equations = shown(system.left(), system.names());
-  EXPECT_THAT(equations, HasSubstr("E_x(cars,dom): 1*x(cars,dom) 0.5*p(cars) -1*y\n"));
-  EXPECT_THAT(equations, HasSubstr("E_p(tools): 1*p(tools)\n"));
+  EXPECT_THAT(equations, HasSubstr("E_x(\"cars\",\"dom\"): 1*x(cars,dom) 0.5*p(cars) -1*y\n"));
+  EXPECT_THAT(equations, HasSubstr("E_p(\"tools\"): 1*p(tools)\n"));
   EXPECT_THAT(equations,
               HasSubstr("E_y: -11*x(food,dom) -21*x(tools,dom) -31*x(cars,dom) -12*x(food,imp) "
                         "-22*x(tools,imp) -32*x(cars,imp) -11*p(food) -21*p(tools) -31*p(cars) 60*y"));
@@ -173,10 +173,11 @@ TEST_F(SystemTest, TellsOfEquationsThatHoldNothing) {
   WholeMatrix whole;
   whole.receive(2, p, std::vector<Entry>{{1, 1, 2}, {2, 2, 0}});
   EXPECT_EQ(with("", [&] { kgoreq("trade.eq4", whole); }), "E-One row is zero");
-  EXPECT_THAT(told,
-              HasSubstr("Each of the following equations has no coefficients shown:\n    E_x(food,dom)\n"));
-  EXPECT_THAT(told,
-              HasSubstr("only coefficients shown are zero.\n    E_p(tools)\n   This makes it IMPOSSIBLE"));
+  EXPECT_THAT(
+      told,
+      HasSubstr("Each of the following equations has no coefficients shown:\n    E_x(\"food\",\"dom\")\n"));
+  EXPECT_THAT(
+      told, HasSubstr("only coefficients shown are zero.\n    E_p(\"tools\")\n   This makes it IMPOSSIBLE"));
   EXPECT_THAT(told, HasSubstr("only coefficients shown are zero.\n    p(tools)\n   In a simulation"));
   EXPECT_EQ(rdeq4("trade.eq4").entries().size(), 2U);  // kept all the same
 }
@@ -337,6 +338,13 @@ TEST_F(SmallEconomy, IsSimulatedAgainFromTheEquationsOfAnEarlierRun) {
     EXPECT_THAT(simulate("second", data + "use equations file first ; use environment file first ;\n"),
                 testing::Pointwise(testing::FloatNear(0.01F), first));
   }
+
+  // Without a simulation only the equations' own coefficients have values. The others aren't zeros.
+  std::ofstream("plain.cmf") << files << "simulation = no ; equations file = first ; CVL file = plain ;\n";
+  EXPECT_EQ(ChildProcess(TARSALO_MODEL, {"-cmf", "plain.cmf"}, "plain.out").wait(), 0);
+  std::filesystem::rename("plain.cvl", "first.slc");
+  EXPECT_EQ(ChildProcess(TARSALO_MODEL, {"-cmf", "second.cmf"}, "second.out").wait(), 1);
+  EXPECT_THAT(contentOf("second.out"), HasSubstr("E-SLC file lacks values"));
 }
 
 INSTANTIATE_TEST_SUITE_P(Economy, ShortRun,

@@ -23,15 +23,13 @@ struct Columns {
   std::vector<int> rows;
   std::vector<int> starts;  ///< of the columns, counted from 1
 
-  explicit Columns(const WholeMatrix& matrix)
-      : values(matrix.entries().size()),
-        rows(values.size()),
-        starts(static_cast<std::size_t>(rxinc1::totcol) + 1) {
-    for (const Entry& entry : matrix.entries()) ++starts[static_cast<std::size_t>(entry.column)];
+  explicit Columns(const std::vector<Entry>& entries)
+      : values(entries.size()), rows(values.size()), starts(static_cast<std::size_t>(rxinc1::totcol) + 1) {
+    for (const Entry& entry : entries) ++starts[static_cast<std::size_t>(entry.column)];
     starts[0] = 1;
     for (std::size_t j = 1; j < starts.size(); ++j) starts[j] += starts[j - 1];
     std::vector<int> next = starts;
-    for (const Entry& entry : matrix.entries()) {
+    for (const Entry& entry : entries) {
       const auto place = static_cast<std::size_t>(next[static_cast<std::size_t>(entry.column - 1)]++ - 1);
       values[place] = entry.value;
       rows[place] = entry.row;
@@ -51,7 +49,7 @@ void writeFile(har::Writer& file, const WholeMatrix& matrix) {
   wmodel(file, modelIdentity);
   write(file, model, Part::Variables);
 
-  const Columns columns(matrix);
+  const Columns columns(matrix.entries());
   if (file.layout() == har::Layout::Bare) {
     file.bare("NROW").record(RecordWriter().integer(rxinc1::totrow));
   } else {
@@ -137,7 +135,12 @@ WholeMatrix rdeq4(const std::filesystem::path& name) {
 void compareEquations(const WholeMatrix& onFile, const WholeMatrix& fromValues) {
   Routine here{"RDEQ4"};
   constexpr float tolerance = 1e-4F;  // another build of the program may round otherwise
-  const Columns a(onFile), b(fromValues);
+  const auto nonzeros = [](const WholeMatrix& matrix) {  // only some runs keep the zeros
+    std::vector<Entry> entries = matrix.entries();
+    std::erase_if(entries, [](const Entry& entry) { return entry.value == 0; });
+    return Columns(entries);
+  };
+  const Columns a = nonzeros(onFile), b = nonzeros(fromValues);
   const auto isNear = [](float x, float y) {
     return std::abs(x - y) <= tolerance * std::max(std::abs(x), std::abs(y));
   };

@@ -15,7 +15,7 @@ std::string oveqn0(int row) {
   const auto after = std::ranges::lower_bound(rxinc1::rowbf, row);
   const int e = static_cast<int>(after - rxinc1::rowbf.begin());
   require(e > 0 && row <= rxinc1::rowbf(e) + rxinc1::neq(e), "E-EQBLNO problem no 1");
-  return kgcvac(EquationNo{e}, row - rxinc1::rowbf(e));
+  return kgcvac(EquationNo{e}, row - rxinc1::rowbf(e), ",", true);
 }
 
 ColumnPlace placeOfColumn(int column) {

@@ -10,6 +10,7 @@
 #include "registry/elements.h"
 #include "registry/rxinc1.h"
 #include "registry/rxinc5.h"
+#include "setup/options.h"
 #include "statements/storage.h"
 #include "support/failure.h"
 #include "support/messages.h"
@@ -36,11 +37,15 @@ void checkCompatible(har::Reader& file) {
   }
   const auto sets = file.texts("STNM");
   const int subsets = static_cast<int>(file.integers("SSLS").values.size());
-  const bool sameSets = static_cast<int>(sets.size()) >= rxinc5::numst &&
-                        std::equal(rxinc5::stnm.begin(), rxinc5::stnm.end(), sets.begin(), sameName);
-  if (sameSets && subsets >= rxinc5::numss) return;
+  const auto [own, other] = std::ranges::mismatch(rxinc5::stnm, sets, sameName);
+  const bool hasOtherSets = own != rxinc5::stnm.end();
+  if (!hasOtherSets && subsets >= rxinc5::numss) return;
   say("\n The BCV file you are reading is not compatible with the model Auxiliary files.");
-  if (!sameSets) say(" The BCV file has {} sets but the model has {}.", sets.size(), rxinc5::numst);
+  if (hasOtherSets && other == sets.end()) {
+    say(" The BCV file has {} sets but the model has {}.", sets.size(), rxinc5::numst);
+  } else if (hasOtherSets) {
+    say(" The BCV file has set '{}' where the model has '{}'.", *other, *own);
+  }
   if (subsets < rxinc5::numss)
     say(" The BCV file has {} subsets but the model has {}.", subsets, rxinc5::numss);
   say("\n Rerun this, creating the Equations and BCV files from scratch.\n");
@@ -111,22 +116,44 @@ void readSubsets(har::Reader& file) {
   }
 }
 
+/// No formula of the first pass runs: what its equations, backsolves and updates use must come from the file.
+void requireValues() {
+  const auto check = [](int c) {
+    if (rxinc1::cscalc(c)) return;
+    say("\n %% The SLC file that this run starts from has no values of coefficient '{}',\n   which simulations "
+        "need. That of a simulation with the same data has them.",
+        rxinc1::csnam(c));
+    fail("E-SLC file lacks values");
+  };
+  std::ranges::for_each(rxinc1::csmvc, check);
+  for (int c = 1; c <= rxinc1::numcs; ++c) {
+    if (rxinc1::csnud(c)) check(c);
+  }
+  if (!setup::options.levelsResults) return;
+  for (const int c : rxinc1::vclev) {
+    if (c > 0) check(c);
+  }
+}
+
 void readValues(har::Reader& file) {
   say("\n (Reading pre-sim values from the old SLC file.)");
+  const std::vector<std::string> isThere = file.texts("CSCL");
   for (int c = 1; c <= rxinc1::numcs; ++c) {
+    const auto i = static_cast<std::size_t>(c - 1);
+    rxinc1::cscalc(c) = i < isThere.size() && isThere[i] == codeOf(true) && !rxinc1::cspostsim(c);
+    if (!rxinc1::cscalc(c)) continue;
     const har::Header* const header = file.find(fourDigits(c));
-    const bool isThere = header != nullptr && !rxinc1::cspostsim(c);
-    rxinc1::cscalc(c) = isThere;
-    if (!isThere) continue;
     const View view = ssctp(c);
     const auto count = static_cast<std::size_t>(view.count());
+    const auto failDamaged = [c] {
+      say("\n %% The values of coefficient '{}' are damaged.", rxinc1::csnam(c));
+      fail("E-Not current BCV file");
+    };
     const auto put = [&](const auto& values, auto* to) {
-      if (values.size() != count) {
-        say("\n %% The values of coefficient '{}' are damaged.", rxinc1::csnam(c));
-        fail("E-Not current BCV file");
-      }
+      if (values.size() != count) failDamaged();
       std::ranges::copy(values, to);
     };
+    if (!header) failDamaged();
     if (view.type == DataType::Real) {
       put(file.reals(header->name).values, view.reals());
     } else if (header->type == har::Type::Integers) {
@@ -156,6 +183,7 @@ void startFromValues(const std::filesystem::path& slcFile) {
   readSubsets(file);
   ssalac();
   readValues(file);
+  requireValues();
   readColumns(file);
   skipReads();
 }

@@ -85,7 +85,7 @@ TEST_F(ClosureAnalysisRun, AlteredEquationsHelpToFindWhyASystemIsSingular) {
   EXPECT_EQ(altered.status, 1);
   EXPECT_THAT(altered.told, HasSubstr("E-LHS Structurally Singular"));
   SolutionReader solution("run.sl4");
-  EXPECT_THAT(solution.file().texts("STSE"), testing::ElementsAre(testing::MatchesRegex("E_[px].bread.")));
+  EXPECT_THAT(solution.file().texts("STSE"), testing::ElementsAre(testing::MatchesRegex("E_[px]..bread..")));
   EXPECT_THAT(solution.file().texts("STSV"),
               testing::ElementsAre(testing::MatchesRegex("(p|x|capacity).apples.")));
   EXPECT_EQ(solution.results("area")[0], 20);  // the whole shock in one linear step

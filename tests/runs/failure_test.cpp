@@ -51,7 +51,7 @@ TEST_F(MarketTest, MistakesAreExplainedAndDamageNothing) {
             "'\"pears\"'.\n   This is not an element of the required set 'GOODS'."},
            {"need = uniform 10", "needs = uniform 10", "'needs' is not one of the variables"},
            {"need = uniform 10", "p = uniform 10", "No components of 'p' are exogenous."},
-           {"market.har", "flat.har", "(bread)\" would not be used."},
+           {"market.har", "flat.har", "(\"bread\")\" would not be used."},
            {"market.har", "none.har", "Assertion \"something is sold\" does not hold"},
            {"market.har", "many.har", "At header 'GOOD' expected 2 names but found 3."},
            {"market.har", "part.har", "Amount of data at header 'SOLD' is not as expected."},

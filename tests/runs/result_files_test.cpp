@@ -55,6 +55,23 @@ TEST_F(ResultFiles, EquationsAreOnlyUsedWithTheirOwnValues) {
   EXPECT_EQ(har::Reader("after.har").find("PRIC")->longName, "As measured");
   EXPECT_THAT(run(MARKET, "again", commands(old + "other ;\n")).told,
               HasSubstr("E-SLC file doesn't belong to Equations file"));
+
+  std::string bytes = contentOf("other.slc");
+  write("other.slc", bytes.replace(bytes.find("0005"), 4, "0o05"));
+  EXPECT_THAT(run(MARKET, "again", commands(old + "other ;\n")).told,
+              HasSubstr("The values of coefficient 'STOCK' are damaged."));
+}
+
+TEST_F(ResultFiles, EquationsAreTheSameWithAndWithoutZeros) {
+  std::vector<Good> fixed = goods;
+  fixed[0].elasticity = 0;
+  writeMarket("market.har", fixed);
+  const std::string keepsZeros = "IZ1 = no ;\n", other;
+  for (const auto& [first, second] : {std::pair(keepsZeros, other), std::pair(other, keepsZeros)}) {
+    ASSERT_EQ(run(MARKET, "first", commands(shocks + first + "equations file = first ;\n")).status, 0);
+    const Ending again = run(MARKET, "again", commands(shocks + second + "use equations file first ;\n"));
+    EXPECT_EQ(again.status, 0) << again.told;
+  }
 }
 
 // The model's names have twelve characters, those of other programs may go on.
