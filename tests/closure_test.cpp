@@ -4,6 +4,7 @@
 
 #include <gmock/gmock.h>
 
+#include <limits>
 #include <sstream>
 
 #include "closure/environment_file.h"
@@ -240,6 +241,7 @@ TEST_F(ShockTest, AreRefusedWithAReason) {
   std::ofstream("taxes.txt") << "2 real row_order ;\n7 8\n";
   har::Writer file("taxes.har");
   file.matrix("FLIP", "", {1, 2, 3, 4, 5, 6}, 2, 3);
+  file.matrix("GAPS", "", {1, std::numeric_limits<float>::quiet_NaN(), 3});
   file.close();
   struct Case {
     const char *statements, *code, *told;
@@ -257,6 +259,9 @@ TEST_F(ShockTest, AreRefusedWithAReason) {
            {"shock t = uniform 1 2 ;", "E-Error in command file input", "Expected ';' but found '2'"},
            {"shock t 3 1 = 1 2 ;", "E-Component numbers not in increasing order", ""},
            {"shock t = file taxes.txt ;", "E-Error reading shocks", "Expected 3 values"},
+           {"shock t = file taxes.har header \"FLIP\" ;", "E-Error reading shocks", "but found 6"},
+           {"shock t = select from file taxes.har header \"GAPS\" ;", "E-Error reading shocks",
+            "The value for t(tools) at header \"GAPS\" on file \"taxes.har\" is NaN."},
            {"shock x = select from file taxes.har header \"FLIP\" ;", "E-Error reading shocks",
             "Expecting data of size 3x2 but found\n   size 2x3", "exogenous t x 1 f ; rest endogenous ;"},
            {"shock t 1 ; ", "E-Error in command file input", "Expected '='"},
@@ -272,12 +277,20 @@ TEST_F(ShockTest, AreRefusedWithAReason) {
            {"shock t(MADE) = coefficient USE(MADE) ;", "E-Wrong number of arguments for coeff",
             "[The statement begins in line 2 of 'run.cmf'.]\n    Coefficient \"USE\" should have 2 "
             "arguments"},
-           {"shock t(MADE) = coefficient PRICE ;", "E-Var and coeff args do not match", "\"COM\""},
+           {"shock t(MADE) = coefficient PRICE ;", "E-Var and coeff args do not match",
+            "argument number 1, \"COM\", of \"PRICE\""},
            {"shock t 1 2 = coefficient PRICE ;", "E-Var comp numbers not allowed with shock from coeff", ""},
        }) {
     EXPECT_EQ(shocks(one.statements, one.chosen), one.code) << one.statements << told;
     EXPECT_THAT(told, HasSubstr(one.told)) << one.statements;
   }
+}
+
+/// As the variable that closes the gaps of complementarities.
+TEST_F(ShockTest, AddNothingToAChangeThatEveryPassAppliesWhole) {
+  rxinc1::vctp(f) = Measure::Latest;
+  EXPECT_EQ(shocks("shock f = 1 ; ashock f = 1 ;"), "E-Invalid ashock statement");
+  EXPECT_EQ(shocks("shock f = 1 ; tshock f = 2 ;"), "f1=2 ");
 }
 
 TEST_F(ShockTest, ShowTheWrongStatementWithAMarkUnderTheWrongWord) {

@@ -2,11 +2,14 @@
 
 #include "closure/component_values.h"
 
-#include <algorithm>
+#include <cmath>
 
 #include "dataio/text_array.h"
+#include "harfile/echo.h"
+#include "registry/components.h"
 #include "registry/rxinc1.h"
 #include "support/names.h"
+#include "support/settings.h"
 #include "support/text_file.h"
 
 namespace {
@@ -35,7 +38,11 @@ constexpr FileTexts shockFile{"shock file", "E-Shock file not opened",
 constexpr FileTexts closureFile{"closure values file", "E-Closure values file not opened",
                                 "E-Error reading closure values file"};
 
-har::Reals readText(const std::string& name, const FileTexts& texts) {
+bool holds(const Extents& sizes, std::size_t expected) {
+  return sizes.product() == static_cast<std::int64_t>(expected);
+}
+
+har::Reals readText(const std::string& name, std::size_t expected, const FileTexts& texts) {
   if (!isText(name)) {
     say("\n %% \b'{}' isn't a text file.\n  Values on a Header Array file are found by their header, as in\n   file {} "
         "header \"XXXX\"",
@@ -45,31 +52,42 @@ har::Reals readText(const std::string& name, const FileTexts& texts) {
   TextFile file;
   if (!file.open(name, TextFile::Mode::Read)) fail(texts.notOpened);
   TextArray array;
-  if (!failureOf([&] { array = readTextArray(file, DataType::Real); }).empty()) fail(texts.notRead);
+  const auto readArray = [&] {
+    const std::optional<TextArray> heading = txhmdf(file, DataType::Real);
+    if (heading && !holds(heading->sizes, expected)) {
+      array = *heading;
+      return;
+    }
+    file.rewind();
+    array = readTextArray(file, DataType::Real);
+    if (settings.echoArrays) say("(Read real array, size {}.)", har::sizeText(array.sizes, "x"));
+  };
+  if (!failureOf(readArray).empty()) fail(texts.notRead);
   return {array.sizes, std::move(array.reals)};
 }
 
-/// The values of one statement: those at a header of a Header Array file, or of a text file.
-har::Reals read(const FileReference& reference, OpenFile& open, const FileTexts& texts) {
-  if (reference.header.empty()) return readText(reference.file, texts);
-  if (!open || open->path() != reference.file) {
-    open.reset();
-    if (!failureOf([&] { open.emplace(reference.file); }).empty()) fail(texts.notOpened);
+void open(OpenFile& file, const std::string& name) {
+  const har::Unnoticed quietly;
+  file.reset();
+  file.emplace(name);
+}
+
+/// The values of one statement: those at a header of a Header Array file, or of a text file. Only their sizes
+/// when there aren't as many as expected: a damaged file may claim any number.
+har::Reals read(const FileReference& reference, std::size_t expected, OpenFile& file,
+                const FileTexts& texts) {
+  if (reference.header.empty()) return readText(reference.file, expected, texts);
+  if (!file || file->path() != reference.file) {
+    if (!failureOf([&] { open(file, reference.file); }).empty()) fail(texts.notOpened);
   }
-  if (!open->has(reference.header)) {
+  if (!file->has(reference.header)) {
     say(" Header \"{}\" not found on {}\n \"{}\"", reference.header, texts.name, reference.file);
     fail(filled("E - Header not found on {}", texts.name));
   }
-  // Before memory is asked for: a damaged header may claim any size.
-  const std::int64_t there = open->find(reference.header)->sizes.product(),
-                     most = *std::ranges::max_element(rxinc1::ncp);
-  if (reference.slice.empty() && there > most) {
-    say(" There are {} values at header \"{}\" on {}\n \"{}\",\n  but no variable has more than {} components.",
-        there, reference.header, texts.name, reference.file, most);
-    fail(texts.notRead);
-  }
-  if (reference.slice.empty()) return open->reals(reference.header);
-  har::Slice slice = open->slice(reference.header, reference.slice);
+  const Extents& sizes = file->find(reference.header)->sizes;
+  if (reference.slice.empty())
+    return holds(sizes, expected) ? file->reals(reference.header) : har::Reals{sizes, {}};
+  har::Slice slice = file->slice(reference.header, reference.slice);
   if (slice.problem.empty()) return std::move(slice.values);
   say("{}", slice.problem);
   fail("E - error reading slice of header array");
@@ -116,8 +134,8 @@ FileReference readFileReference(const Instruction& statement, std::size_t word) 
   return reference;
 }
 
-har::Reals valuesOnFile(const FileReference& reference, OpenFile& open) {
-  return forStatement([&] { return read(reference, open, shockFile); });
+har::Reals valuesOnFile(const FileReference& reference, std::size_t expected, OpenFile& file) {
+  return forStatement([&] { return read(reference, expected, file, shockFile); });
 }
 
 Choice choiceByValues(const Instruction& statement, std::size_t word) {
@@ -144,14 +162,19 @@ Choice choiceByValues(const Instruction& statement, std::size_t word) {
 
   reach(word + 6);
   OpenFile file;
-  const std::vector<float> values = forStatement([&] { return read(reference, file, closureFile).values; });
   const int components = rxinc1::ncp(choice.variable);
-  if (static_cast<int>(values.size()) != components) {
+  const har::Reals found =
+      forStatement([&] { return read(reference, static_cast<std::size_t>(components), file, closureFile); });
+  if (found.sizes.product() != components) {
     refuse("E-Unexpected amount of data on closure values file", "\n Expected {} values but found {}.",
-           components, values.size());
+           components, found.sizes.product());
   }
   for (int c = 1; c <= components; ++c) {
-    const float value = values[static_cast<std::size_t>(c - 1)];
+    const float value = found.values[static_cast<std::size_t>(c - 1)];
+    if (!std::isfinite(value)) {
+      refuse("E-Error reading closure values file", "\n The value for {} is {}.",
+             kgcvac(VariableNo{choice.variable}, c), value);
+    }
     const bool chosen = test == "zero"       ? value == 0
                         : test == "nonzero"  ? value != 0
                         : test == "positive" ? value > 0

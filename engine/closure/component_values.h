@@ -22,8 +22,9 @@ FileReference readFileReference(const Instruction& statement, std::size_t word);
 /// The Header Array file of the statement before, which the next one may name again.
 using OpenFile = std::optional<har::Reader>;
 
-/// The values of a shock statement, in the order of components.
-har::Reals valuesOnFile(const FileReference& reference, OpenFile& open);
+/// The values of a shock statement, in the order of components. When there aren't as many as expected, only
+/// their sizes.
+har::Reals valuesOnFile(const FileReference& reference, std::size_t expected, OpenFile& file);
 
 /// x = zero|nonzero|positive|negative value on file ...: the components whose values are so.
 Choice choiceByValues(const Instruction& statement, std::size_t word);

@@ -3,6 +3,7 @@
 #include "closure/shock_values.h"
 
 #include <algorithm>
+#include <cmath>
 #include <string>
 
 #include "closure/arguments.h"
@@ -91,15 +92,26 @@ std::string placeOf(const FileReference& reference) {
   return reference.slice.empty() ? place : filled("in slice \"{}\" {}", reference.slice, place);
 }
 
+void refuseNoNumbers(const ValuePart& part, const FileReference& reference,
+                     const std::vector<float>& values) {
+  const auto bad = std::ranges::find_if(values, [](float value) { return !std::isfinite(value); });
+  if (bad == values.end()) return;
+  const auto i = static_cast<std::size_t>(bad - values.begin());
+  const int component = part.selecting ? static_cast<int>(i) + 1 : part.choice.components[i];
+  refuse("E-Error reading shocks", "\n The value for {} {} \b\"{}\" is {}.",
+         kgcvac(VariableNo{part.choice.variable}, component), placeOf(reference), reference.file, *bad);
+}
+
 std::vector<float> onFile(const ValuePart& part) {
   const FileReference reference = readFileReference(part.statement, part.word);
   expectWord(part.statement, reference.next, ";");
   reach(part.word + 1);
-  har::Reals found = valuesOnFile(reference, part.file);
-  if (found.values.size() != part.expected) {
+  har::Reals found = valuesOnFile(reference, part.expected, part.file);
+  if (found.sizes.product() != static_cast<std::int64_t>(part.expected)) {
     refuse("E-Error reading shocks", "\n Expected {} values {} \b\"{}\" but found {}.", part.expected,
-           placeOf(reference), reference.file, found.values.size());
+           placeOf(reference), reference.file, found.sizes.product());
   }
+  refuseNoNumbers(part, reference, found.values);
   // Values for a whole variable must have its shape too.
   const int v = part.choice.variable;
   const std::vector<int> sizes = largerThanOne({found.sizes.value.begin(), found.sizes.value.end()}),
@@ -189,24 +201,30 @@ class CoefficientValues {
     const int v = part_.choice.variable;
     std::vector<int> wanted = part_.choice.sets;
     if (part_.choice.all || part_.selecting) wanted = setsOf(VariableNo{v});
-    std::vector<int> found = over_;
-    for (std::vector<int>* sets : {&wanted, &found})
-      std::erase_if(*sets, [](int set) { return set == 0 || rxinc5::ssz(set) == 1; });
-    if (found == wanted) return;
+    const auto counted = [](const std::vector<int>& sets) {  // which arguments count
+      std::vector<std::size_t> arguments;
+      for (std::size_t k = 0; k < sets.size(); ++k) {
+        if (sets[k] != 0 && rxinc5::ssz(sets[k]) != 1) arguments.push_back(k);
+      }
+      return arguments;
+    };
+    const std::vector<std::size_t> ours = counted(wanted), theirs = counted(over_);
     constexpr std::string_view code = "E-Var and coeff args do not match";
-    if (found.size() != wanted.size()) {
+    if (ours.size() != theirs.size()) {
       refuse(
           code,
           "    Sorry, the number of arguments in coeff \"{}\" is not as\n     expected. Expect {} arguments "
           "(after ignoring \n     elements and sets of size 1).",
-          name_, wanted.size());
+          name_, ours.size());
     }
-    const auto [theirs, ours] = std::ranges::mismatch(found, wanted);
+    const auto [other, own] = std::ranges::mismatch(
+        theirs, ours, [&](std::size_t k, std::size_t i) { return over_[k] == wanted[i]; });
+    if (other == theirs.end()) return;
     cmsep();
-    say("    Sorry, argument \"{}\" of \"{}\"\n     (after ignoring elements and sets of size 1)\n"
+    say("    Sorry, argument number {}, \"{}\", of \"{}\"\n     (after ignoring elements and sets of size 1)\n"
         "     is not identical to (ie, has a different name from)\n"
         "     the corresponding argument \"{}\" of the variable \"{}\".",
-        rxinc5::stnm(*theirs), name_, rxinc5::stnm(*ours), rxinc1::vcnam(v));
+        *other + 1, rxinc5::stnm(over_[*other]), name_, rxinc5::stnm(wanted[*own]), rxinc1::vcnam(v));
     if (part_.selecting) {
       say("     [Remember that, in the \"select from\" case it is the sets\n      over which the whole "
           "variable ranges which matter.]");

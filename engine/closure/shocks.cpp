@@ -164,6 +164,11 @@ void ShockList::take(int v, int c, float value, Family family, int statement) {
   const bool shockedBefore = family != Family::Ordinary && this->given(Family::Ordinary).has(v, c);
   if (!shockedBefore || family == Family::Target) {
     shock = value;
+  } else if (rxinc1::vctp(v) == Measure::Latest) {
+    refuse("E-Invalid ashock statement",
+           "\n %% ashock only allowed for change and percentage-change variables\n  Hence not allowed for "
+           "variable '{}'.",
+           rxinc1::vcnam(v));
   } else {
     shock = rxinc1::vctp(v) != Measure::Percent
                 ? shock + value
