@@ -120,6 +120,7 @@ void refuseCommand() {
 }
 
 bool ClosureEditor::enmod() {
+  Routine here{"ENMOD"};
   say("(Starting modifying your current closure.)");
   while (true) {
     const bool valid = ensum(exogenous_);
@@ -224,6 +225,7 @@ void ClosureEditor::endec(int v, bool outside) const {
 }
 
 void ClosureEditor::enwxn(const std::string& list, bool outside) const {
+  Routine here{"ENWXN"};
   const std::vector<std::string> names = wordsOf(list);
   if (names.empty()) {
     for (const int v : exogenous_.variables()) endec(v, outside);

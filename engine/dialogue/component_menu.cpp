@@ -48,6 +48,7 @@ void chooseBy(const Instruction& item, std::string_view purpose, const Candidate
 
 /// Asks for as many component numbers of a variable as the user wants to choose.
 void chgcn(int v, const Candidates& candidates, std::string_view purpose, Selection& chosen) {
+  Routine here{"CHGCN"};
   const std::string& name = rxinc1::vcnam(v);
   say("\n Type in the NUMBER of components of '{}' you wish to set {}.", name, purpose);
   const int wanted = ovbet(1, candidates.components.count(v));
@@ -170,6 +171,7 @@ bool ComponentMenu::carryOut(char way) {
 
 /// Variables by their names, one a line.
 void ComponentMenu::chfew(bool several) {
+  Routine here{"CHFEW"};
   int number = 1;
   if (several) {
     const auto has = [this](int v) { return offered().count(v) > 0; };
@@ -228,6 +230,7 @@ void ComponentMenu::chooseSome(int v) {
 
 /// Goes through the variables one at a time.
 void ComponentMenu::chsome() {
+  Routine here{"CHSOME"};
   say("\n What follows is a list of all the {} variables.", kind());
   if (settings.fullPrompts) {
     say("\n In each case type:     a, s or n     and RETURN\n"
@@ -280,6 +283,7 @@ constexpr Command commands[] = {
 
 /// Typed commands. False when the user gives up.
 bool ComponentMenu::chssl() {
+  Routine here{"CHSSL"};
   while (true) {
     say("\n > Next command (or ? for help)");
     std::string line = ovincs();

@@ -4,6 +4,9 @@
 
 #include <algorithm>
 #include <fstream>
+#include <functional>
+#include <iterator>
+#include <span>
 
 #include "dialogue/options_menu.h"
 #include "registry/rxinc1.h"
@@ -22,17 +25,23 @@
 
 namespace {
 
-/// By this line the program knows the files that it may replace: nobody has written them by hand.
-constexpr std::string_view firstLine =
-    "! This Command file was made from answers to the program's questions.";
+/// By its first line the program knows a file that it may replace: nobody has written or changed it by hand.
+std::string firstLineFor(std::string_view rest) {
+  return filled("! This Command file was made from answers to the program's questions. [{}]",
+                std::hash<std::string_view>{}(rest));
+}
 
 /// Whether a Command file of this name can be made.
 bool canMake(const std::string& name) {
   std::string line;
   std::ifstream old(name);
-  if (old && std::getline(old, line) && line != firstLine) {
-    say(" There is a file \b'{}'\b already, which wasn't made from answers.", name);
-    return false;
+  if (old && std::getline(old, line)) {
+    const std::string rest{std::istreambuf_iterator<char>(old), {}};
+    if (line != firstLineFor(rest)) {
+      say(" There is a file \b'{}'\b already, which wasn't made from answers or has been changed since.",
+          name);
+      return false;
+    }
   }
   return accepted([&name] { enterFile(FileUse::Written, "the new Command file", name); });
 }
@@ -178,7 +187,7 @@ void askForPivots() {
   if (isAnyGiven({"Harwell parameter", "use lu file"})) return;
   askValue(
       "\n  Type in the value of the Harwell parameter for the sparse matrix routines.\n"
-      "  (It must be between zero and one.)",
+      "  (It must be between zero and one. RETURN alone means 0.1.)",
       "Harwell parameter", "");
 }
 
@@ -186,18 +195,27 @@ void askForPivots() {
 
 void askSolution(bool) {
   if (!setup::options.simulation || !setup::options.equations || !rxinc1::pgdsim) return;
+  const bool isCorrected = setup::options.newton.corrections;  // which only Euler's steps can be
   if (!isGiven("method")) {
-    say("\n Which solution method do you want to use: gragg [g] (the default),\n"
-        "   midpoint [m], euler [e] or johansen [j] ?");
-    const char letter = ansck(" gmej");
-    readStatements(std::string("method = ") + (letter == ' ' ? 'g' : letter) + " ;");
+    if (isCorrected) {
+      say("\n Which solution method do you want to use: euler [e] (the default)\n   or johansen [j] ?");
+    } else {
+      say("\n Which solution method do you want to use: gragg [g] (the default),\n"
+          "   midpoint [m], euler [e] or johansen [j] ?");
+    }
+    const char letter = ansck(isCorrected ? " ej" : " gmej");
+    readStatements(std::string("method = ") + (letter != ' ' ? letter : isCorrected ? 'e' : 'g') + " ;");
   }
   askCorrections();
   if (!isAnyGiven({"steps", "method = johansen"})) {
-    askValue(
-        "\n How many steps shall the calculations take?  Type one, two or three numbers.\n"
-        "  (RETURN alone means 2 4 6.)",
-        "steps", "2 4 6");
+    if (isCorrected) {
+      askValue("\n How many steps shall the calculation take?\n  (RETURN alone means 4.)", "steps", "4");
+    } else {
+      askValue(
+          "\n How many steps shall the calculations take?  Type one, two or three numbers.\n"
+          "  (RETURN alone means 2 4 6.)",
+          "steps", "2 4 6");
+    }
   }
   askForAccuracyFile();
   askForPivots();
@@ -229,7 +247,7 @@ namespace {
 /// Writes all statements and notes where each stands.
 void write(TextFile& file) {
   if (!file.open(ovcm::commandFile, TextFile::Mode::Create)) fail("E-Unable to open Command file");
-  ovcm::lines = {std::string(firstLine)};
+  ovcm::lines = {""};
   const auto writeLines = [](std::string_view text) {
     ovcm::lines.emplace_back();
     for (const char c : text) {
@@ -260,6 +278,9 @@ void write(TextFile& file) {
     }
     writeLines(line);
   }
+  std::string rest;
+  for (const std::string& line : std::span(ovcm::lines).subspan(1)) rest += line + '\n';
+  ovcm::lines.front() = firstLineFor(rest);
   for (const std::string& line : ovcm::lines) file.writeLine(line);
 }
 

@@ -374,8 +374,9 @@ void showOptionHelp(std::string_view request, HelpFor menu) {
 
   std::size_t shown = 0;
   while (shown < blocks.size()) {
-    show(*blocks[shown++]);
-    if (all && !ovbbm()) break;
+    const HelpBlock& block = *blocks[shown++];
+    show(block);
+    if (all && block.codes != "asi" && !ovbbm()) break;  // the next one is short
   }
   if (basic || shown > own) say("\n End of help - Returned to main menu\n");
 }

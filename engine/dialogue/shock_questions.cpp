@@ -18,6 +18,7 @@
 #include "support/answers.h"
 #include "support/ask_file.h"
 #include "support/failure.h"
+#include "support/file_register.h"
 #include "support/messages.h"
 #include "support/names.h"
 #include "support/text_file.h"
@@ -32,8 +33,13 @@ std::string exactly(float value) {
 
 std::string askForFile() {
   say("\n  NAME OF FILE CONTAINING THE SHOCKS\n  ----------------------------------");
-  const auto name =
-      opsfl([](const std::string& file) { return TextFile().open(file, TextFile::Mode::Read); });
+  const auto canRead = [](const std::string& file) {
+    return accepted([&file] {
+      enterFile(FileUse::Read, "the file with the shocks", file);
+      if (!TextFile().open(file, TextFile::Mode::Read)) fail("E-Shock file not opened");
+    });
+  };
+  const auto name = opsfl(canRead);
   if (!name) fail("E-Shock file not opened");
   return "file " + quotedName(*name);
 }

@@ -14,8 +14,6 @@ Ending answer(const char* program, const std::string& answers, const std::string
   return {status, contentOf("run.out")};
 }
 
-const std::string firstLine = "! This Command file was made from answers to the program's questions.\n";
-
 class SampleDialogueTest : public EconomyRun {};
 
 TEST_F(SampleDialogueTest, AnswersAloneGiveTheResultsOfTheCommandFile) {
@@ -76,14 +74,28 @@ TEST_F(DialogueTest, AnswersMakeACommandFileThatGivesTheSameResults) {
   EXPECT_THAT(ending.told, Not(HasSubstr("ERROR RETURN")));
 
   const std::vector<float> price = SolutionReader("market.sl4").changes("p");
+  const std::string made = contentOf("market.cmf");
   EXPECT_EQ(
-      contentOf("market.cmf"),
-      firstLine +
-          "exogenous need capacity delStock side ;\nrest endogenous ;\nmethod = midpoint ;\nsteps = 2 4 ;\n"
-          "extrapolation accuracy file = yes ;\nHarwell parameter = 0.2 ;\n"
-          "file DATA = \"market.har\" ;\nupdated file DATA = \"after.har\" ;\nshock need = uniform 10 ;\n"
-          "cumulatively-retained endogenous %all ;\nverbal description =\nMore is wanted;\n");
-  EXPECT_EQ(simulate(MARKET, contentOf("market.cmf")).changes("p"), price);
+      made.substr(made.find('\n')),
+      "\nexogenous need capacity delStock side ;\nrest endogenous ;\nmethod = midpoint ;\nsteps = 2 4 ;\n"
+      "extrapolation accuracy file = yes ;\nHarwell parameter = 0.2 ;\n"
+      "file DATA = \"market.har\" ;\nupdated file DATA = \"after.har\" ;\nshock need = uniform 10 ;\n"
+      "cumulatively-retained endogenous %all ;\nverbal description =\nMore is wanted;\n");
+  EXPECT_EQ(simulate(MARKET, made).changes("p"), price);
+
+  const std::string changed = made + "! Only need matters.\n";
+  write("market.cmf", changed);
+  EXPECT_THAT(answer(MARKET, start + "n\n").told, HasSubstr("has been changed since"));
+  EXPECT_EQ(contentOf("market.cmf"), changed);
+}
+
+TEST_F(DialogueTest, NoResultTakesThePlaceOfTheShocks) {
+  write("after.har", "2 real ;\n10 20\n");
+  write("needs.txt", "2 real ;\n10 20\n");
+  const Ending ending = answer(MARKET, start + closure + "j\n\n" + files +
+                                           "1\nneed\nn\nn\nf\nafter.har\n\nneeds.txt\na\nMore\n**end\n");
+  EXPECT_EQ(ending.status, 0) << ending.told;
+  EXPECT_THAT(contentOf("market.cmf"), HasSubstr("shock need = file \"needs.txt\" ;"));
 }
 
 TEST_F(DialogueTest, TheCommandFileTellsWhichDataWereTyped) {
@@ -138,9 +150,9 @@ TEST_F(DialogueTest, CorrectionsAreAskedFor) {
   const Ending ending = answer(
       LEVELS, "nwt\n" + start +
                   "exogenous c_WANTED p_CAPACITY $del_Newton ;\nrest endogenous ;\nshock c_WANTED = 10 20 ;\n"
-                  "verbal description = Levels ;\n\ne\nc\n3\n2\n\na\n");
+                  "verbal description = Levels ;\n\n\nc\n3\n\n\na\n");
   EXPECT_EQ(ending.status, 0) << ending.told;
-  EXPECT_THAT(contentOf("market.cmf"), HasSubstr("Newton shock = yes ;\nNewton steps-per-euler = 3 ;\n"));
+  EXPECT_THAT(contentOf("market.cmf"), HasSubstr("Newton steps-per-euler = 3 ;\nsteps = 4 ;\n"));
 }
 
 TEST_F(DialogueTest, ACommandFileCanBeNamedInTheMenu) {
