@@ -16,6 +16,7 @@
 #include "support/assertions.h"
 #include "support/clock.h"
 #include "support/failure.h"
+#include "support/file_register.h"
 #include "support/log.h"
 #include "support/messages.h"
 #include "support/names.h"
@@ -27,6 +28,7 @@
 #include "support/text_file.h"
 
 namespace fs = std::filesystem;
+using testing::AllOf;
 using testing::ElementsAre;
 using testing::HasSubstr;
 using testing::Not;
@@ -251,6 +253,91 @@ TEST(Support, NewFileAppearsWhenItIsWhole) {
   EXPECT_TRUE(fs::exists("result.unfinished"));
 }
 
+/// Nothing that lies under a working name is touched, and no result is created where another one will lie.
+TEST(Support, WorkingNamesAreNobodysElse) {
+  write("result.unfinished", "the user's");
+  const std::string longest = std::string(251, 'x') + ".sl4";
+  shownBy([&] {
+    enterFile(FileUse::Written, "the second result", "result.unfinished2");
+    NewFile file("result"), second("result.unfinished2"), third(longest);
+    EXPECT_EQ(file.place(), "result.unfinished3");
+    second.keep();
+    file.keep();
+    third.keep();
+  });
+  EXPECT_EQ(contentOf("result.unfinished"), "the user's");
+  for (const std::string& name : {std::string("result"), std::string("result.unfinished2"), longest})
+    EXPECT_TRUE(fs::exists(name)) << name;
+  EXPECT_EQ(std::distance(fs::directory_iterator("."), {}), 4);
+}
+
+TEST(Support, ResultsTakeTheirNamesTogether) {
+  const auto make = [](const std::string& name) {
+    TextFile file;
+    file.open(name, TextFile::Mode::Create);
+    file.writeLine("new");
+    file.close();
+  };
+  write("a", "old");
+  write("b", "old");
+  std::string code;
+  const std::string shown = shownBy([&] {
+    holdNewFiles();
+    for (const char* name : {"a", "b", "c"}) make(name);
+    EXPECT_EQ(contentOf("a"), "old");
+    EXPECT_EQ(contentOf(placeOf("./a")), "new\n");
+    fs::remove("b");
+    fs::create_directory("b");  // nothing can take this name now
+    code = failureOf([] { nameNewFiles(); });
+  });
+  EXPECT_EQ(code, "E-Unable to create a new file");
+  EXPECT_THAT(shown, AllOf(HasSubstr("UNABLE TO CREATE NEW FILE 'b'"), HasSubstr("'b.unfinished'")));
+  for (const char* name : {"a", "b.unfinished", "c"}) EXPECT_EQ(contentOf(name), "new\n") << name;
+  EXPECT_EQ(progressOf("a"), Progress::Named);
+  EXPECT_EQ(progressOf("b"), std::nullopt);
+
+  // A run that fails may be repeated with what it has read.
+  const std::string kept = shownBy([&] {
+    enterFile(FileUse::Read, "an earlier result", "a", Renewed::Results);
+    enterFile(FileUse::Written, "the result", "a", Renewed::Results);
+    write("a", "old");
+    write("c", "old");
+    holdNewFiles();
+    make("a");
+    make("c");
+    nameNewFiles(true);
+  });
+  EXPECT_THAT(kept, HasSubstr("needs 'a' again"));
+  for (const char* name : {"a", "c"}) EXPECT_EQ(contentOf(name), "old") << name;
+}
+
+TEST(Support, ASignalWaitsUntilAllResultsHaveTheirNames) {
+  constexpr int number = 300;
+  ChildProcess run([] {
+    takeSignals();
+    holdNewFiles();
+    for (int i = 0; i < number; ++i) NewFile(std::to_string(i)).keep();
+    nameNewFiles();
+    return 0;
+  });
+  while (!fs::exists("0") && run.running()) continue;
+  run.stop();
+  for (int i = 0; i < number; ++i) EXPECT_TRUE(fs::exists(std::to_string(i))) << i;
+}
+
+TEST(Support, LinksLeadToTheirFiles) {
+  fs::create_symlink("target", "link");
+  fs::create_symlink("circle", "circle");
+  shownBy([] {
+    NewFile file("link");
+    file.keep();
+    EXPECT_EQ(failureOf([] { const NewFile none("circle"); }), "E-Unable to create a new file");
+  });
+  EXPECT_TRUE(fs::is_symlink("link"));
+  EXPECT_TRUE(fs::is_regular_file("target"));
+  EXPECT_TRUE(isSameFile("link", "target"));
+}
+
 TEST(Support, TextFilesAreReadAndContinued) {
   write("data", "one\r\n\ntwo");
   TextFile file;
@@ -263,7 +350,16 @@ TEST(Support, TextFilesAreReadAndContinued) {
     file.close();
   });
   EXPECT_THAT(lines, ElementsAre("one", "", "two"));
-  EXPECT_EQ(contentOf("data"), "one\r\n\ntwo three\n");
+  EXPECT_EQ(contentOf("data"), "one\r\n\ntwo\n three\n");
+  for (const std::string end : {"", "\n", "\x1a", "\n\x1a\r\n \n"}) {  // as editors leave it
+    write("answers", "y" + end);
+    shownBy([&] {
+      ASSERT_TRUE(file.open("answers", TextFile::Mode::Append));
+      file.writeLine("n");
+      file.close();
+    });
+    EXPECT_EQ(contentOf("answers"), "y\nn\n") << end.size();
+  }
   const std::string shown = shownBy([&] { EXPECT_FALSE(file.open("missing", TextFile::Mode::Read)); });
   EXPECT_THAT(
       shown, HasSubstr("UNABLE TO OPEN EXISTING FILE 'missing'.\n   It seems that the file does not exist."));

@@ -4,6 +4,7 @@
 
 #include <algorithm>
 #include <optional>
+#include <span>
 #include <string>
 
 #include "closure/closure.h"
@@ -17,28 +18,39 @@
 
 namespace {
 
-/// Files of earlier runs, by the word before "file". Results of this run may take their place.
-struct EarlierFile {
-  std::string_view kind, suffix, purpose;
+/// Where statements name a file that closure or shocks are read from: behind this word and "file".
+struct ReadFile {
+  std::string_view before;
+  Renewed renewed;
+  std::string_view suffix = {};
 };
-constexpr EarlierFile earlierFiles[] = {
-    {"solution", ovsuf("sln"), "the Solution file that the closure comes from"},
-    {"environment", ovsuf("env"), "the Environment file that the closure comes from"},
-    {"lu", ovsuf("lu"), "the LU file that the closure comes from"}};
+constexpr ReadFile oldClosures[] = {{"solution", Renewed::Results, ovsuf("sln")},
+                                    {"environment", Renewed::Environment, ovsuf("env")},
+                                    {"lu", Renewed::Lu, ovsuf("lu")}};
+constexpr ReadFile values[] = {{"on", Renewed::ShockData},     // exogenous x = zero value on file f
+                               {"=", Renewed::ShockData},      // shock x = file f
+                               {"from", Renewed::ShockData}};  // shock x = select from file f
 
-/// Enters every file that the statement names after the word "file": modify closure from lu file old ;
+/// What a statement may read, by its keyword. The others have free text, or files with an owner of their own.
+std::span<const ReadFile> filesReadBy(std::string_view keyword) {
+  if (keyword == "use" || keyword == "take" || keyword == "modify") return oldClosures;
+  const std::span all(values);
+  if (keyword == "exogenous" || keyword == "endogenous") return all.first(1);
+  for (const std::string_view end : {"shock", "level", "change"}) {
+    if (keyword.ends_with(end)) return all.last(2);
+  }
+  return {};
+}
+
 void enterFilesOf(const Instruction& statement) {
-  for (std::size_t word = 2; word + 1 < statement.words.size(); ++word) {
-    if (!sameName(statement.word(word), "file") || statement.word(word + 1) == "=") continue;
-    const auto* const earlier = std::ranges::find_if(
-        earlierFiles, [&](const EarlierFile& file) { return sameName(file.kind, statement.word(word - 1)); });
-    if (earlier != std::end(earlierFiles)) {
-      enterFile(FileUse::ReadAtFirst, earlier->purpose,
-                withSuffix(fileNameAt(statement, word + 1, earlier->suffix), earlier->suffix));
-    } else {
-      enterFile(FileUse::ReadLater, filled("a file that a \"{}\" statement reads", statement.word(1)),
-                fileNameAt(statement, word + 1));
-    }
+  const std::span<const ReadFile> files = filesReadBy(statement.word(1));
+  for (std::size_t word = 3; !files.empty() && word < statement.words.size(); ++word) {
+    if (!sameName(statement.word(word), "file")) continue;
+    const auto file = std::ranges::find_if(
+        files, [&](const ReadFile& read) { return sameName(read.before, statement.word(word - 1)); });
+    if (file == files.end()) continue;
+    enterFile(FileUse::Read, filled("a file that a \"{}\" statement reads", statement.word(1)),
+              withSuffix(fileNameAt(statement, word + 1, file->suffix), file->suffix), file->renewed);
   }
 }
 
@@ -58,7 +70,7 @@ void nameNewLuFile() {
            "\n Cannot save an LU file when are LU decomposing transpose of LHS Matrix.");
   }
   const std::string name = withSuffix(fileNameIn(*wanted, ovsuf("lu")), ovsuf("lu"));
-  enterFile(FileUse::Written, "the new LU file", name);
+  enterFile(FileUse::Written, "the new LU file", name, Renewed::Lu);
   closure::newLuFile = name;
 }
 
@@ -76,7 +88,7 @@ void nameNewEnvironment() {
            "\n %% Cannot save a new Environment file with same name as "
            "the old Environment file being modified.");
   }
-  enterFile(FileUse::Written, "the new Environment file", name);
+  enterFile(FileUse::Written, "the new Environment file", name, Renewed::Environment);
   closure::newEnvironment = name;
 }
 
@@ -92,13 +104,7 @@ void nameDescription(std::string_view phrase, std::string_view purpose, std::fil
 
 void nameClosureFiles() {
   Routine here{"KGEN"};
-  // Statements whose files have an owner of their own, or logical names.
-  constexpr std::string_view others[] = {"file", "updated", "intermediate", "save", "log", "verbal"};
-  for (const Instruction& statement : ovcm::statements) {
-    const std::string& keyword = statement.word(1);
-    if (std::ranges::find(others, keyword) == std::end(others) && !keyword.starts_with('x'))
-      enterFilesOf(statement);
-  }
+  std::ranges::for_each(ovcm::statements, enterFilesOf);
   nameNewLuFile();
   nameNewEnvironment();
   nameDescription("SVI file", "the Set/Variable Information file", closure::setsAndVariables);

@@ -55,18 +55,6 @@ void tellDoubleHeaders(const har::Reader& file) {
   }
 }
 
-/// The reports after the simulation write to this file too: their own statements, and what writes all sets
-/// adds theirs.
-bool isWrittenLater(int file) {
-  for (int item = 1; item <= rxinc5::numig; ++item) {
-    if (rxinc5::igtp(item) != StatementKind::Write) continue;
-    const int w = rxinc5::igtbn(item);
-    if (rxinc5::wrfln(w) != file) continue;
-    if (rxinc5::igpostsim(item) || rxinc5::wrhd(w) == rxinc5::allSets) return true;
-  }
-  return false;
-}
-
 /// What a text file for another modelling system begins with, so that it takes our comments.
 void txtbgf(TextFile& file) {
   for (const char* line :
@@ -77,6 +65,16 @@ void txtbgf(TextFile& file) {
 }
 
 }  // namespace
+
+bool isWrittenLater(int file) {
+  for (int item = 1; item <= rxinc5::numig; ++item) {
+    if (rxinc5::igtp(item) != StatementKind::Write) continue;
+    const int w = rxinc5::igtbn(item);
+    if (rxinc5::wrfln(w) != file) continue;
+    if (rxinc5::igpostsim(item) || rxinc5::wrhd(w) == rxinc5::allSets) return true;
+  }
+  return false;
+}
 
 har::Reader& headerArrayFile(int file) {
   std::optional<har::Reader>& reader = files[file].arrays;
@@ -129,7 +127,7 @@ void finishNewFiles() {
   // One that nothing was written to is there too, so that an older file doesn't pass for it.
   for (int f = 1; f <= rxinc5::numfl; ++f) {
     const std::string& name = rxinc5::afn(f).original;
-    if (rxinc5::fltyp(f) != FileOrigin::New || name.empty() || isFinished(name)) continue;
+    if (rxinc5::fltyp(f) != FileOrigin::New || name.empty() || progressOf(name) >= Progress::Whole) continue;
     if (rxinc5::flfm(f) == FileForm::HeaderArray) {
       newHeaderArrayFile(f);
     } else {

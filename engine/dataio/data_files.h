@@ -34,6 +34,10 @@ void checkReportData();
 /// user or the model's initial formulas.
 bool hasNoArrayFile(const axs::DataStatement& write);
 
+/// Whether the reports after the simulation write to a new file too: by their own statements, or because what
+/// writes all sets adds theirs.
+bool isWrittenLater(int file);
+
 /// Ends the writes of a pass, after its formulas and extra statements: new files that nothing more is written
 /// to are finished.
 void kgcdf();

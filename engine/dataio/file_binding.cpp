@@ -1,5 +1,5 @@
-// Binds the model's logical files to real ones. All names are compared before anything is opened, as files
-// and not as texts: what the run writes must not be a file it reads, nor be written twice.
+// Binds the model's logical files to real ones. All names are entered before anything is opened: what the run
+// writes must not be a file it reads, nor be written twice.
 
 #include <unistd.h>
 
@@ -120,20 +120,31 @@ void takeNames(const Role& role) {
 struct UsedFile {
   enum class Version { Original, New, Updated, Intermediate };
   Version version;
-  std::string logicalName;  ///< or what stands in its place when no logical file holds the data
-  std::string purpose;      ///< as in "it is the data file BASE"
-  std::string kind;         ///< as in "The name of the original file with logical name 'BASE'"
-  std::string name = {};
+  std::string logicalName;   ///< or what stands in its place when no logical file holds the data
+  std::string purpose;       ///< as in "it is the data file BASE"
+  std::string kind;          ///< as in "The name of the original file with logical name 'BASE'"
+  bool isForShocks = false;  ///< it is whole before closure and shocks are read
 };
 
+/// Whether the ordinary writes of the run make all of a new file.
+bool isWrittenAtOnce(int file) {
+  for (int item = 1; item <= rxinc5::numig; ++item) {
+    if (rxinc5::igtp(item) == StatementKind::Write && rxinc5::wrfln(rxinc5::igtbn(item)) == file)
+      return !isWrittenLater(file);
+  }
+  return false;
+}
+
+constexpr std::string_view purposes[] = {"the data file ", "the new data file ", "the updated version of ",
+                                         "the intermediate version of "};
+
 UsedFile versionOf(int file, UsedFile::Version version) {
-  constexpr std::string_view purposes[] = {"data file", "new data file", "updated version of",
-                                           "intermediate version of"};
   constexpr std::string_view kinds[] = {"original", "output", "updated", "intermediate"};
   const std::string& name = rxinc5::fllnam(file);
   const auto which = static_cast<std::size_t>(version);
-  return {version, name, filled("the {} {}", purposes[which], name),
-          filled("{} file with logical name '{}'", kinds[which], name)};
+  return {version, name, std::string(purposes[which]) + name,
+          filled("{} file with logical name '{}'", kinds[which], name),
+          version == UsedFile::Version::New && isWrittenAtOnce(file)};
 }
 
 UsedFile originalOf(int file) {
@@ -141,53 +152,49 @@ UsedFile originalOf(int file) {
   return versionOf(file, isNew ? UsedFile::Version::New : UsedFile::Version::Original);
 }
 
-/// The Display file has none of these names.
-void kgntds(const UsedFile& file) {
+/// Explains why a data file can't have this name, where there is more to say than what else has it.
+void kgntds(const UsedFile& file, const std::string& name, const std::string& conflict) {
   Routine here{"KGNTDS"};
-  if (displayFile.name.empty() || !isSameFile(displayFile.name, file.name)) return;
-  say("\n %% The name of the {}\n  must be different from the name \b'{}'\b of the Display file.\n"
-      " You must change one of these names and rerun this.",
-      file.kind, displayFile.name.string());
-  fail("E-Display file is same as for another file");
-}
-
-/// Explains why two data files can't share a name, where there is more to say than that.
-void compare(const UsedFile& a, const UsedFile& b) {
   using enum UsedFile::Version;
-  if (!isSameFile(a.name, b.name)) return;
-  if (a.version == b.version && (a.version == Updated || a.version == Intermediate)) {
-    const bool isUpdated = a.version == Updated;
-    say("\n %% Names {}for updated data files must\n  be different for different logical files.",
-        isUpdated ? "" : "excluding suffix ");
-    say(" But you have used the same name '{}'\n  for logical files '{}' and '{}'.", b.name, a.logicalName,
-        b.logicalName);
-    say(" Please re-run the program and choose different names for one of these.");
-    fail(isUpdated ? "E-Update file name problem" : "E-Intermediate file name problem");
+  if (conflict == "the Display file") {
+    say("\n %% The name of the {}\n  must be different from the name \b'{}'\b of the Display file.\n"
+        " You must change one of these names and rerun this.",
+        file.kind, name);
+    fail("E-Display file is same as for another file");
   }
-  if ((a.version == Original && b.version == New) || (a.version == New && b.version == Original)) {
-    say("\n %% The same name has been given for files with\n  logical names '{}' and '{}'.", b.logicalName,
-        a.logicalName);
+  const auto* const purpose = std::ranges::find_if(
+      purposes, [&conflict](std::string_view start) { return conflict.starts_with(start); });
+  if (purpose == std::end(purposes)) return;
+  const auto other = static_cast<UsedFile::Version>(purpose - purposes);
+  const std::string logicalName = conflict.substr(purpose->size());
+  if (file.version == other && (other == Updated || other == Intermediate)) {
+    say("\n %% Names {}for updated data files must\n  be different for different logical files.",
+        other == Updated ? "" : "excluding suffix ");
+    say(" But you have used the same name '{}'\n  for logical files '{}' and '{}'.", name, logicalName,
+        file.logicalName);
+    say(" Please re-run the program and choose different names for one of these.");
+    fail(other == Updated ? "E-Update file name problem" : "E-Intermediate file name problem");
+  }
+  if ((file.version == Original && other == New) || (file.version == New && other == Original)) {
+    say("\n %% The same name has been given for files with\n  logical names '{}' and '{}'.", file.logicalName,
+        logicalName);
     say(" You must change one of these since one is for\n  an existing file and the other for a new file.");
     fail("E-File name conflict");
   }
 }
 
-/// Adds a file to those that the run uses, unless its name has another use.
-void enter(UsedFile file, const std::string& name, std::vector<UsedFile>& files) {
-  file.name = name;
-  for (const UsedFile& other : files) compare(other, file);
-  kgntds(file);
-  const FileUse use = file.version == UsedFile::Version::Original ? FileUse::Read
-                      : file.version == UsedFile::Version::New    ? FileUse::NewData
-                                                                  : FileUse::Written;
+/// Enters a file that the run uses, unless its name has another use.
+void enter(const UsedFile& file, const std::string& name) {
+  const FileUse use = file.version == UsedFile::Version::Original ? FileUse::Read : FileUse::Written;
+  const Renewed renewed = file.isForShocks ? Renewed::ShockData : Renewed::Never;
+  kgntds(file, name, conflictOf(use, file.purpose, name, renewed));
   try {
-    enterFile(use, file.purpose, file.name);
+    enterFile(use, file.purpose, name, renewed);
   } catch (const Failure& failure) {
     if (file.version != UsedFile::Version::Updated || failure.code() != "E-Unable to create a new file")
       throw;
     fail("E-Unable to open updated data file");
   }
-  files.push_back(file);
 }
 
 /// Tells the report file of the data files, which it counts behind the Display file. Other programs look for
@@ -236,14 +243,12 @@ std::string textFileOrTerminal(const std::function<bool(const std::string&)>& ca
 
 /// Asks for a file that the run can use beside those it has, and makes the answer a statement. The terminal
 /// has none.
-void askForName(const std::string& phrase, bool isText, const UsedFile& wanted,
-                const std::vector<UsedFile>& files) {
+void askForName(const std::string& phrase, bool isText, const UsedFile& wanted) {
   const bool isRead = wanted.version == UsedFile::Version::Original;
   const auto canUse = [&](const std::string& answer) {
     return accepted([&] {
       const std::string name = fileNameIn(quotedName(answer));
-      std::vector<UsedFile> all = files;
-      enter(wanted, name, all);
+      enter(wanted, name);
       if (isRead && isText) {
         if (!TextFile().open(name, TextFile::Mode::Read)) fail("E-File not opened");
       } else if (isRead) {
@@ -280,7 +285,7 @@ bool isUsedByReports(int file) {
   return false;
 }
 
-void bindOriginals(bool startsFromEquations, std::vector<UsedFile>& files) {
+void bindOriginals(bool startsFromEquations) {
   takeNames(original);
   for (int f = 1; f <= rxinc5::numfl; ++f) {
     std::string& name = rxinc5::afn(f).original;
@@ -294,7 +299,7 @@ void bindOriginals(bool startsFromEquations, std::vector<UsedFile>& files) {
     const std::string& logicalName = rxinc5::fllnam(f);
     if (name.empty() && ovcm::isBeingMade) {
       tellHeading(isNew ? "NEW" : "ORIGINAL", logicalName);
-      askForName("file " + logicalName, rxinc5::flfm(f) != FileForm::HeaderArray, originalOf(f), files);
+      askForName("file " + logicalName, rxinc5::flfm(f) != FileForm::HeaderArray, originalOf(f));
       takeNames(original);
       if (name.empty()) continue;
     }
@@ -303,18 +308,18 @@ void bindOriginals(bool startsFromEquations, std::vector<UsedFile>& files) {
       failUnnamed(filled("data file with logical name '{}'", logicalName), "file " + logicalName,
                   "E-One data file not named");
     }
-    enter(originalOf(f), name, files);
+    enter(originalOf(f), name);
   }
 }
 
 /// Names a file for updated data that no file held.
 void bindOther(std::string& name, bool isWanted, const std::string& phrase, const std::string& what,
-               std::string_view code, std::vector<UsedFile>& files) {
+               std::string_view code) {
   const UsedFile file{UsedFile::Version::Updated, phrase, "the " + phrase,
                       "updated terminal or formula initial file"};
   if (isWanted)
     messages::write("\n FILE TO CONTAIN UPDATED VERSIONS OF DATA\n  " + upperCase(what.substr(5)), {});
-  if (isWanted && !isGiven(phrase) && ovcm::isBeingMade) askForName(phrase, false, file, files);
+  if (isWanted && !isGiven(phrase) && ovcm::isBeingMade) askForName(phrase, false, file);
   const std::optional<std::string> given = takeWord(phrase + " =");
   if (given && !isWanted) {
     say("\n %% For information only. There are no updated versions of {},\n  so that no such file will be"
@@ -325,10 +330,10 @@ void bindOther(std::string& name, bool isWanted, const std::string& phrase, cons
   if (!isWanted) return;
   if (!given) failUnnamed("the file to hold updated versions of " + what, phrase, code);
   name = fileNameIn(*given);
-  enter(file, name, files);
+  enter(file, name);
 }
 
-void bindUpdated(std::vector<UsedFile>& files) {
+void bindUpdated() {
   takeNames(updated);
   for (int f = 1; f <= rxinc5::numfl; ++f) {
     if (rxinc5::fltyp(f) == FileOrigin::New || !isUpdated(f)) continue;
@@ -337,17 +342,17 @@ void bindUpdated(std::vector<UsedFile>& files) {
     tellHeading("UPDATED VERSION OF", logicalName);
     if (name.empty() && ovcm::isBeingMade) {
       askForName("updated file " + logicalName, rxinc5::flfm(f) != FileForm::HeaderArray,
-                 versionOf(f, UsedFile::Version::Updated), files);
+                 versionOf(f, UsedFile::Version::Updated));
       takeNames(updated);
     }
     if (name.empty()) {
       failUnnamed(filled("updated data file with logical name '{}'", logicalName),
                   "updated file " + logicalName, "E-One updated data file not named");
     }
-    enter(versionOf(f, UsedFile::Version::Updated), name, files);
+    enter(versionOf(f, UsedFile::Version::Updated), name);
   }
   bindOther(otherUpdatedData.typed, rxinc5::fludst(rxinc5::numfl + 1), "updated terminal data",
-            "data read initially from the terminal", "E-Updated terminal data file not named", files);
+            "data read initially from the terminal", "E-Updated terminal data file not named");
   const bool hasInitialData =
       std::ranges::find(axs::updateWrites(), 0, &axs::DataStatement::file) != axs::updateWrites().end();
   const bool hasReports = options.postSimulation && std::ranges::count(rxinc5::igpostsim, true) > 0;
@@ -360,7 +365,7 @@ void bindUpdated(std::vector<UsedFile>& files) {
   }
   bindOther(otherUpdatedData.initial, options.saveUpdatedInitial && hasInitialData,
             "updated formula initial data", "data set initially via FORMULA(INITIAL)s",
-            "E-Updated formula initial data file not named", files);
+            "E-Updated formula initial data file not named");
 }
 
 /// A name without its suffix.
@@ -382,7 +387,7 @@ std::string stemOfExtraData(const std::vector<std::string>& taken) {
 
 /// Names the data of single multi-step calculations, if the user wants them. What else goes from pass to pass
 /// stays in memory, so that other names of intermediate files aren't needed.
-void bindIntermediate(std::vector<UsedFile>& files) {
+void bindIntermediate() {
   Store<std::string> stems(rxinc5::numfl);
   while (const Instruction* statement = cmgnck("intermediate file")) {
     std::string& stem = stems(logicalFile(*statement, updated));
@@ -401,7 +406,7 @@ void bindIntermediate(std::vector<UsedFile>& files) {
   const auto name = [&](const std::string& stem, const UsedFile& file, std::array<std::string, 3>& names) {
     for (std::size_t k = options.sup == Kept::All ? 1 : calculations; k <= calculations; ++k) {
       names[k - 1] = stem + ".ud" + std::to_string(k + 4);
-      enter(file, names[k - 1], files);
+      enter(file, names[k - 1]);
     }
   };
   std::vector<std::string> taken;
@@ -462,15 +467,15 @@ void kgoadf(bool startsFromEquations) {
   kgbas1::writevalues = writeUsed;
   rxinc5::afn.assign(rxinc5::numfl, {});
   otherUpdatedData = {};
-  std::vector<UsedFile> files;
-  bindOriginals(startsFromEquations, files);
-  if (startsFromEquations && !files.empty()) {
+  bindOriginals(startsFromEquations);
+  const auto isNamed = [](const DataFileNames& names) { return !names.original.empty(); };
+  if (startsFromEquations && std::ranges::any_of(rxinc5::afn, isNamed)) {
     say("\n (This run starts from an Equations file and takes the economy that it was made with.\n"
         "  The data files that are named serve for the reports at most.)");
   }
   if (options.simulation && options.finalUpdates) {
-    bindUpdated(files);
-    bindIntermediate(files);
+    bindUpdated();
+    bindIntermediate();
   }
   openOriginals();
 }

@@ -345,7 +345,7 @@ void askNameToSave(const std::string& kind, std::string_view suffix) {
   const auto canWrite = [](const std::string& file) {
     return accepted([&file] {
       quotedName(file);
-      NewFile::tryToCreate(file);
+      const NewFile trial(file);
     });
   };
   const auto name = opsfl(canWrite, suffix);

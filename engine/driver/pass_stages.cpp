@@ -23,6 +23,7 @@
 #include "support/clock.h"
 #include "support/debug_switches.h"
 #include "support/failure.h"
+#include "support/file_register.h"
 #include "support/files.h"
 #include "support/manual/references.h"
 #include "support/messages.h"
@@ -88,7 +89,7 @@ void Simulation::formulas(Pass& pass) {
   };
   const bool hasShocks = options.simulation || areShocksGiven();
   const bool choosesClosure = kgpf1.isFirstPass() && (hasShocks || kgclos());
-  const bool waits = extraFilesForSimulation();
+  const bool waits = extraFilesForSimulation() || areShocksWritten();
   if (choosesClosure && !waits) {
     runUntil(model().closureAfter);
     chooseEnvironment();

@@ -19,7 +19,7 @@ namespace har {
 
 struct Writer::File {
   File(const std::filesystem::path& path, Layout wanted)
-      : output(path), records(output.workingName(), RecordFile::Mode::Create), layout(wanted) {}
+      : output(path), records(output.place(), RecordFile::Mode::Create), layout(wanted) {}
 
   void writeHeader(const Header& header);
   template <class T>

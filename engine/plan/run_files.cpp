@@ -37,13 +37,14 @@ struct NamedFile {
   std::string_view what;
   fs::path name;
   std::string_view label = what;  ///< in the report file
+  Renewed renewed = Renewed::Never;
 };
 
 /// What the run writes beside its data.
 std::vector<NamedFile> namedFiles() {
   return {{"New Equations file", runFiles.equations, "equations file"},
           {"Condensation information file", runFiles.condensation},
-          {"Solution file", runFiles.solution},
+          {"Solution file", runFiles.solution, "Solution file", Renewed::Results},
           {"Extrapolation accuracy file", runFiles.accuracy, "XAC file"},
           {"SLC file", coefficientFiles.slc},
           {"UDC file", coefficientFiles.udc},
@@ -158,11 +159,11 @@ void nameOtherValues() {
 }
 
 void enterRunFiles() {
-  enterFile(FileUse::ReadAtFirst, "the earlier Solution file to compare with", runFiles.earlierClosure);
+  enterFile(FileUse::Read, "the earlier Solution file to compare with", runFiles.earlierClosure);
   enterFile(FileUse::Read, "the Equations file that the run starts from", runFiles.oldEquations);
   enterFile(FileUse::Read, "the SLC file that the run starts from", runFiles.oldValues);
   for (const NamedFile& file : namedFiles())
-    enterFile(FileUse::Written, filled("the {}", file.what), file.name);
+    enterFile(FileUse::Written, filled("the {}", file.what), file.name, file.renewed);
 }
 
 /// The files that take the values of failed assertions, those of servants too.
@@ -213,7 +214,7 @@ void dropOldFailedValues() {
 void kgcmf(bool hasFailed) {
   Routine here{"KGCMF"};
   for (const NamedFile& file : namedFiles()) {
-    if (!isFinished(file.name)) continue;
+    if (progressOf(file.name) != Progress::Named) continue;
     if (debugs<9>() && file.name == runFiles.equations) {
       fs::remove(file.name);
       oviefn("Deleted new Equations file", file.name);

@@ -149,6 +149,7 @@ CommandLine ovstrt(const std::vector<std::string>& words, const std::string& ide
   Routine here{"OVSTRT"};
   settings.program = settings.signature = identification;
   forgetFilesAfter(0);
+  enterFile(FileUse::Read, "this program", programPath());
   const CommandLine line = ovpcml(words);
   if (line.silent) silenceTerminal();
   ovtlog();

@@ -20,8 +20,9 @@ namespace {
 
 struct Entry {
   FileUse use;
+  Renewed renewed;
   std::string purpose;
-  fs::path name;
+  fs::path name, real = realName(name);
   fs::file_time_type changed = {};  ///< when it was entered; the default for a file that wasn't there
 };
 std::vector<Entry> entries;
@@ -40,16 +41,22 @@ bool isDevice(const fs::path& name) {
 }
 
 bool isWritten(const Entry& entry) {
-  return entry.use == FileUse::NewData || entry.use == FileUse::Written;
+  return entry.use == FileUse::Written;
 }
 
 bool canStandTogether(const Entry& a, const Entry& b) {
   if (a.purpose == b.purpose || (!isWritten(a) && !isWritten(b))) return true;
-  const auto are = [&](FileUse one, FileUse other) {
-    return (a.use == one && b.use == other) || (a.use == other && b.use == one);
-  };
-  return a.use == FileUse::ReadAtFirst || b.use == FileUse::ReadAtFirst ||
-         are(FileUse::NewData, FileUse::ReadLater);
+  return a.use != b.use && a.renewed == b.renewed && a.renewed != Renewed::Never;
+}
+
+/// An entry that keeps the file from having this purpose too; null when there is none.
+const Entry* findConflict(const Entry& entry) {
+  const auto found = std::ranges::find_if(entries, [&entry](const Entry& other) {
+    std::error_code none;
+    return !canStandTogether(other, entry) &&
+           (other.real == entry.real || fs::equivalent(other.name, entry.name, none));
+  });
+  return found == entries.end() ? nullptr : &*found;
 }
 
 [[noreturn]] void refuse(const Entry& earlier, const Entry& later) {
@@ -74,7 +81,7 @@ void tryToWrite(const Entry& entry) {
     say("\n %% \b'{}' can't become {}:\b it is write-protected.", entry.name.string(), entry.purpose);
     fail("E-File is write-protected");
   }
-  NewFile::tryToCreate(entry.name);
+  const NewFile trial(entry.name);
 }
 
 }  // namespace
@@ -84,14 +91,35 @@ bool isSameFile(const fs::path& a, const fs::path& b) {
   return fs::equivalent(a, b, none) || realName(a) == realName(b);
 }
 
-void enterFile(FileUse use, std::string_view purpose, const fs::path& name) {
+void enterFile(FileUse use, std::string_view purpose, const fs::path& name, Renewed renewed) {
   if (name.empty() || isDevice(name)) return;
-  const Entry entry{use, std::string(purpose), name, timeOf(name)};
-  for (const Entry& other : entries) {
-    if (!canStandTogether(other, entry) && isSameFile(other.name, name)) refuse(other, entry);
-  }
+  Entry entry{
+      .use = use, .renewed = renewed, .purpose = std::string(purpose), .name = name, .changed = timeOf(name)};
+  if (const Entry* const other = findConflict(entry)) refuse(*other, entry);
   if (isWritten(entry)) tryToWrite(entry);
-  entries.push_back(entry);
+  entries.push_back(std::move(entry));
+}
+
+std::string conflictOf(FileUse use, std::string_view purpose, const fs::path& name, Renewed renewed) {
+  if (name.empty() || isDevice(name)) return {};
+  const Entry* const other =
+      findConflict({.use = use, .renewed = renewed, .purpose = std::string(purpose), .name = name});
+  return other ? other->purpose : "";
+}
+
+bool areShocksWritten() {
+  return std::ranges::any_of(entries, [](const Entry& entry) {
+    return isWritten(entry) && entry.renewed == Renewed::ShockData && isRead(entry.name);
+  });
+}
+
+bool isRead(const fs::path& name) {
+  return std::ranges::any_of(
+      entries, [&name](const Entry& entry) { return !isWritten(entry) && isSameFile(entry.name, name); });
+}
+
+bool isEntered(const fs::path& name) {
+  return std::ranges::find(entries, realName(name), &Entry::real) != entries.end();
 }
 
 void enterEarlyFile(std::string_view purpose, const fs::path& name, std::string_view start) {
@@ -103,11 +131,14 @@ void enterEarlyFile(std::string_view purpose, const fs::path& name, std::string_
 }
 
 void tellOlderFiles() {
-  const auto isNew = [](const Entry& entry) { return isWritten(entry) && isFinished(entry.name); };
+  const auto isNew = [](const Entry& entry) {
+    return isWritten(entry) && progressOf(entry.name) == Progress::Named;
+  };
   if (std::ranges::none_of(entries, isNew)) return;
   bool isFirst = true;
   for (const Entry& entry : entries) {
-    if (!isWritten(entry) || isNew(entry) || !fs::exists(entry.name) || timeOf(entry.name) != entry.changed)
+    if (!isWritten(entry) || progressOf(entry.name) || !fs::exists(entry.name) ||
+        timeOf(entry.name) != entry.changed)
       continue;
     if (std::exchange(isFirst, false))
       say("\n %% This run has made new files, but these beside them are of an earlier run:");

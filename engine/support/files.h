@@ -1,12 +1,12 @@
 #pragma once
-// Files of the program: their names, and how a result appears under its name only when it is whole.
+// Files of the program: their names, and what the user is told of them.
 
 #include <filesystem>
 #include <stdexcept>
 #include <string>
 #include <string_view>
 
-#include "support/working_file.h"
+#include "support/new_files.h"
 
 /// Endings by which the program names its own files.
 struct Suffix {
@@ -25,46 +25,10 @@ consteval std::string_view ovsuf(std::string_view key) {
 
 /// A name with this suffix added, unless it has it already.
 std::string withSuffix(std::string_view name, std::string_view suffix);
-/// A file being written: it lies beside its final name under a working name (run.sl4.unfinished) until it is
-/// whole. One that is dropped before is deleted.
-class NewFile {
- public:
-  NewFile() = default;
-  /// Creates the empty working file. A failure names the file and the reason.
-  explicit NewFile(const std::filesystem::path& name) : NewFile(name, 1) {}
-  /// Proves that a file can be written, and leaves all as it was.
-  static void tryToCreate(const std::filesystem::path& name) { NewFile(name, 0); }
-
-  const std::filesystem::path& name() const { return name_; }
-  const std::filesystem::path& workingName() const { return isDevice_ ? name_ : file_.name(); }
-  /// The file is whole: it takes its name, and the place of an earlier file. The user is told of that unless
-  /// the new file goes on with what the earlier one held.
-  void keep(bool goesOn = false);
-  /// It isn't, but may be useful: it stays under its working name, and the user is told.
-  void keepIncomplete();
-
- private:
-  NewFile(const std::filesystem::path& name, int number);
-  std::filesystem::path name_;
-  WorkingFile file_;
-  bool isDevice_ = false;  ///< it takes what is written as it comes
-};
-
-/// From here on files that are whole wait for the end of the run before they take their names, so that
-/// results of two runs never lie side by side.
-void holdNewFiles();
-/// All that are whole take their names together. Fails at last when one couldn't.
-void nameNewFiles();
 
 /// The one name of a file, however it was written: links and directories are resolved, whether it exists or
 /// not.
 std::filesystem::path realName(const std::filesystem::path& name) noexcept;
-
-/// Where a file lies now: under its working name when this run has made it and it waits for its name.
-std::filesystem::path placeOf(const std::filesystem::path& name);
-
-/// Whether this run has made the file and finished it.
-bool isFinished(const std::filesystem::path& name);
 
 /// Whether something else lies there than a file that begins with these words.
 bool isOtherFile(const std::filesystem::path& name, std::string_view start);

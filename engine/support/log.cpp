@@ -27,9 +27,9 @@ struct Closer {
 using Stream = std::unique_ptr<std::FILE, Closer>;
 
 Stream logFile;
-fs::path name;          // where the LOG file lies
-fs::path chosen;        // the name that it will take
-WorkingFile temporary;  // until then
+fs::path name;      // where the LOG file lies
+fs::path chosen;    // the name that it will take
+NewFile temporary;  // until then
 
 std::FILE* terminal = stdout;
 bool isComplete = false;  // the LOG file, which holds the whole run
@@ -82,27 +82,11 @@ std::string header() {
   return text;
 }
 
-constexpr std::string_view lastLine = "  This run ended ";
-
-/// A LOG file under a temporary name that a run has kept, and not one that a broken run has left.
-bool isKept(const fs::path& path) {
-  std::ifstream file(path, std::ios::binary);
-  file.seekg(0, std::ios::end);
-  const std::streamoff size = file.tellg(), end = std::min<std::streamoff>(size, 80);
-  if (!file || size <= 0) return false;
-  std::string text(static_cast<std::size_t>(end), ' ');
-  file.seekg(-end, std::ios::end);
-  file.read(text.data(), end);
-  return text.find(lastLine) != std::string::npos;
-}
-
-/// The first of the names ovxx1.log, ovxx2.log ... that no other run uses.
-WorkingFile ovtmpn() {
+/// The first of the names ovxx1.log, ovxx2.log ... that no file has.
+NewFile ovtmpn() {
   Routine here{"OVTMPN"};
   for (int i = 1; i <= 100; ++i) {
-    const std::string path = i == 100 ? "ovxxx.log" : filled("{}{}.log", i < 10 ? "ovxx" : "ovx", i);
-    if (isKept(path)) continue;
-    WorkingFile file(path);
+    NewFile file = NewFile::at(i == 100 ? "ovxxx.log" : filled("{}{}.log", i < 10 ? "ovxx" : "ovx", i));
     if (file.isOpen()) return file;
     if (errno == EEXIST) continue;
     say("\n %% Unable to create a temporary log file in the folder\n  \b'{}': {}.",
@@ -121,7 +105,7 @@ int moveLog(const fs::path& path) {
   std::error_code error;
   const fs::file_status there = fs::status(path, error);
   if (!fs::exists(there) || fs::is_regular_file(there)) {
-    temporary.rename(fs::is_symlink(path) ? realName(path) : path, error);
+    error = temporary.rename(fs::is_symlink(path) ? realName(path) : path);
     if (!error) return 0;
     if (error != std::errc::cross_device_link) return error.value();
   }
@@ -162,7 +146,7 @@ void addLines(std::string_view lines, bool onTerminal) {
 void ovtlog() {
   Routine here{"OVTLOG"};
   temporary = ovtmpn();
-  name = temporary.name();
+  name = temporary.place();
   logFile = byLines(std::fopen(name.c_str(), "w"));
   if (!logFile || std::fputs(header().c_str(), logFile.get()) < 0) failToWrite();
 }
@@ -245,7 +229,7 @@ fs::path logName() {
 
 void closeLog() {
   if (!logFile) return;
-  const bool written = std::fprintf(logFile.get(), " \n%s%s\n", lastLine.data(), ovtdc().c_str()) >= 0;
+  const bool written = std::fprintf(logFile.get(), " \n  This run ended %s\n", ovtdc().c_str()) >= 0;
   if (std::fclose(logFile.release()) != 0 || !written) ovwerr(name);
   temporary.leave();
   isComplete = true;

@@ -21,7 +21,7 @@
 
 #include "support/failure.h"
 #include "support/messages.h"
-#include "support/working_file.h"
+#include "support/new_files.h"
 
 namespace {
 /// Who started the program may have left it deaf to the ends of its children, which could not be awaited

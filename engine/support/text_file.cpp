@@ -22,7 +22,7 @@ bool TextFile::open(const fs::path& name, Mode mode, int width) {
   file_.reset();
   new_ = {};
   if (mode == Mode::Create) new_ = NewFile(name);
-  const fs::path place = mode == Mode::Create ? new_.workingName() : placeOf(name);
+  const fs::path place = mode == Mode::Create ? new_.place() : placeOf(name);
   const char* const how = mode == Mode::Read ? "r" : mode == Mode::Create ? "w" : "r+";
   if (std::error_code ignored; fs::is_directory(place, ignored)) {
     errno = EISDIR;
@@ -34,8 +34,8 @@ bool TextFile::open(const fs::path& name, Mode mode, int width) {
     return false;
   }
   if (mode == Mode::Read) skipByteOrderMark();
-  if (mode == Mode::Append) std::fseek(file_.get(), 0, SEEK_END);
   name_ = name;
+  if (mode == Mode::Append) endLastLine();
   width_ = width;
   tellOpened(mode == Mode::Read     ? "Opened, as text, existing file"
              : mode == Mode::Create ? "Opened new text file"
@@ -65,6 +65,18 @@ void TextFile::skipByteOrderMark() {
   char start[3] = {};
   if (std::fread(start, 1, 3, file_.get()) != 3 || std::string_view(start, 3) != "\xEF\xBB\xBF")
     std::rewind(file_.get());
+}
+
+/// Some editors leave the last line open, or put a Control-Z at the end, behind which nothing may follow.
+void TextFile::endLastLine() {
+  std::string text;
+  for (int c = 0; (c = std::getc(file_.get())) != EOF;) text += static_cast<char>(c);
+  if (std::ferror(file_.get())) ovrerr(name_);
+  if (const std::size_t last = text.find_last_not_of(" \t\r\n");
+      last != std::string::npos && text[last] == '\x1a')
+    text.resize(last);
+  cutBack(std::ssize(text));
+  if (!text.empty() && text.back() != '\n') writeLine("");
 }
 
 void TextFile::cutBack(long mark) {

@@ -18,7 +18,7 @@ class TextFile {
   enum class Mode {
     Read,
     Create,  ///< a result: appears under its name when it is closed, and not at all when it is dropped
-    Append   ///< goes on after the last line of an existing file
+    Append   ///< goes on after the last line of an existing file, which may lack its end
   };
 
   /// Opens the file. False when that can't be done; the user has been told why.
@@ -51,6 +51,7 @@ class TextFile {
     void operator()(std::FILE* file) const { std::fclose(file); }
   };
   void skipByteOrderMark();
+  void endLastLine();
   void finish();
   NewFile new_;  // outlives the open stream
   std::unique_ptr<std::FILE, Closer> file_;

@@ -184,10 +184,9 @@ TEST_F(Interrupted, BySignals) {
     }
   }
   EXPECT_GT(killed, 0);
-  // The next run takes over what was left.
+  // What was left disturbs no other run.
   EXPECT_EQ(ChildProcess(PROGRAM, {"-cmf", "run.cmf"}, "run.out").wait(), 0);
-  EXPECT_EQ(files().size(), before_.size());
-  EXPECT_FALSE(std::filesystem::exists("ovxx1.log"));
+  expectNoHalfFile(" at last");
 }
 
 }  // namespace

@@ -67,6 +67,82 @@ TEST_F(FileNames, HaveOnePurposeEach) {
   }
 }
 
+/// A run that writes all there is. What it reads may lie under any of those names: it is refused then. Under
+/// their working names it isn't, and nothing happens to the file.
+TEST_F(FileNames, CostNoInput) {
+  struct Input {
+    std::string content, was, is;  ///< what changes in the Command file; NAME stands for the input
+  };
+  write("sh.txt", " 2 row_order ;\n5.0 5.0\n");
+  write("ones.txt", " 2 row_order ;\n1.0 1.0\n");
+  const std::string common = commands(R"(shock side = 5 ;
+steps = 2 4 ;
+method = gragg ;
+solution file = out ;
+display file = out.dis ;
+udc file = yes ;
+avc file = yes ;
+extrapolation accuracy file = yes ;
+equations file = out ;
+save environment file out ;
+save lu file out ;
+SVI file = out.svi ;
+closure information file = out.cif ;
+condensation information file = out.cnd ;
+xfile (new) EXTRA "out.new" ;
+xpostsim (begin) ;
+xwrite PRICE to file EXTRA header "PRIC" ;
+xpostsim (end) ;
+)");
+  const Input inputs[] = {
+      {contentOf("market.har"), "DATA = market.har", "DATA = NAME"},
+      {contentOf("sh.txt"), "shock side", "shock need = file NAME ;\nshock side"},
+      {contentOf("ones.txt"), "exogenous need", "exogenous need = nonzero value on file NAME ;\nexogenous"}};
+  for (const std::string output :
+       {"out.sl4", "out.slc", "out.udc", "out.avc", "out.xac", "out.dis", "out.eq4", "out.en4", "out.lu4",
+        "out.svi", "out.cif", "out.cnd", "out.new", "after.har", "out.log", "out-assert-arith-fail.har"}) {
+    for (const auto& [content, was, is] : inputs) {
+      for (const bool isWorkingName : {false, true}) {
+        const std::string name = output + (isWorkingName ? ".unfinished" : "");
+        std::string text = common, statement = is;
+        text.replace(text.find(was), was.size(), statement.replace(is.find("NAME"), 4, name));
+        write("run.cmf", text);
+        write(name, content);
+        const Ending ending = start({"-cmf", "run.cmf", "-log", "out.log"});
+        EXPECT_EQ(ending.status, isWorkingName ? 0 : 1) << text << ending.told;
+        EXPECT_EQ(contentOf(name), content) << text;
+        std::filesystem::remove(name);
+      }
+    }
+  }
+}
+
+TEST_F(FileNames, LeaveTheProgramAlone) {
+  for (const std::string suffix : {"", ".axs", ".axt"})
+    std::filesystem::copy(MARKET + suffix, "program" + suffix);
+  const std::string before = contentOf("program");
+  write("run.cmf", commands("shock side = 5 ;\nsteps = 2 ;\ndisplay file = program ;\n"));
+  EXPECT_EQ(ChildProcess("./program", {"-cmf", "run.cmf"}, "terminal").wait(), 1);
+  EXPECT_THAT(contentOf("terminal"), HasSubstr("it is this program"));
+  EXPECT_EQ(contentOf("program"), before);
+}
+
+/// Shocks may come from values that the run itself has just written, also when it is repeated.
+TEST_F(FileNames, MayBeThoseOfShocksThatTheRunWrites) {
+  const std::string again = commands(R"(xfile (new) EXTRA "shocks.har" ;
+xwrite PRICE to file EXTRA header "PRIC" ;
+shock need = file shocks.har header "PRIC" ;
+steps = 2 ;
+)");
+  for (int run = 1; run <= 2; ++run)
+    EXPECT_THAT(simulate(MARKET, again).changes("need"), testing::ElementsAre(1, 2)) << run;
+  std::string copied = again;  // of which the writing was left out
+  copied.erase(copied.find("xwrite"), copied.find("shock need") - copied.find("xwrite"));
+  const std::string shocks = contentOf("shocks.har");
+  EXPECT_EQ(run(MARKET, "run", copied).status, 1);
+  EXPECT_EQ(contentOf("shocks.har"), shocks);
+}
+
 /// Values of failed assertions go when the next run begins, but not what else has such a name.
 TEST_F(FileNames, OfFailedAssertionsCostNoData) {
   const std::string data = "run-assert-arith-fail-ms2.har",
