@@ -30,7 +30,7 @@ Subintervals::Subintervals(std::filesystem::path log)
 }
 
 bool Subintervals::next() {
-  if (!isRefused_ && done_ == 1) return false;
+  if (done_ == 1) return false;
   kgpf1.attempt = kgpf1.subinterval == 0 ? 1 : kgpf1.attempt + 1;
   if (isRefused_) {
     say("\n +++>  Redoing subinterval number {}.", kgpf1.subinterval);
@@ -38,12 +38,21 @@ bool Subintervals::next() {
     ++kgpf1.subinterval;
     if (automatic_.on || number_ > 1) say("\n +++>  Beginning subinterval number {}.", kgpf1.subinterval);
   }
-  const bool isLast = automatic_.on ? done_ + length_ >= almostWhole : kgpf1.subinterval == number_;
-  if (isLast) length_ = 1 - done_;
-  kgpf1.subintervals = !automatic_.on ? number_ : isLast ? kgpf1.subinterval : kgpf1.subinterval + 1;
+  kgpf1.subintervals = !automatic_.on ? number_ : isLast() ? kgpf1.subinterval : kgpf1.subinterval + 1;
   kgpf1.done = done_;
   kgpf1.length = length_;
   return true;
+}
+
+void Subintervals::beginAgain() {
+  *this = Subintervals();
+  isRefused_ = true;
+}
+
+/// How long an attempt is that should have this length: one that would leave next to nothing over leads to
+/// the end of the simulation, as does one that is longer than what is left.
+double Subintervals::fitted(double length) const {
+  return done_ + length >= almostWhole ? 1 - done_ : length;
 }
 
 bool Subintervals::isBrokenOff() {
@@ -74,7 +83,7 @@ bool Subintervals::isDeemedInaccurate() {
     say(" [This subinterval deemed not sufficiently accurate (command line).]");
     return true;
   }
-  if (!automatic_.refusesLast || kgpf1.subinterval < kgpf1.subintervals) return false;
+  if (!automatic_.refusesLast || !isLast()) return false;
   automatic_.refusesLast = false;
   say(" [This subinterval (would have been the last) deemed\n  not sufficiently accurate (command line).]");
   return true;
@@ -83,7 +92,9 @@ bool Subintervals::isDeemedInaccurate() {
 Decision Subintervals::kgacok(const Attempt& attempt) {
   Routine here{"KGACOK"};
   if (!automatic_.on) {
-    done_ = kgpf1.subinterval == number_ ? 1 : static_cast<double>(kgpf1.subinterval) / number_;
+    done_ = isLast() ? 1 : static_cast<double>(kgpf1.subinterval) / number_;
+    length_ = fitted(1.0 / number_);
+    isRefused_ = false;
     return Decision::Accepted;
   }
   const bool isJudged = attempt.finished && attempt.inRange;
@@ -95,36 +106,34 @@ Decision Subintervals::kgacok(const Attempt& attempt) {
   }
   if (!isRefused_) {
     goOn(lengthAfter(accuracy));
-  } else if (static_cast<float>(length_) > automatic_.shortest) {
-    shorten(isJudged, accuracy);
+    return Decision::Accepted;
+  }
+  const double shorter = fitted(std::max(shortened(isJudged, accuracy), double{automatic_.shortest}));
+  if (static_cast<float>(shorter) < static_cast<float>(length_)) {
+    say(" Reducing subinterval length from {} to {}.", length_, shorter);
+    say(" [Have completed about {} percent of the simulation.]", 100 * done_);
+    length_ = shorter;
     return Decision::Redo;
-  } else if (automatic_.continuesAtShortest && attempt.finished) {
+  }
+  if (automatic_.continuesAtShortest && attempt.finished) {
     say(" Accepting these results (even though this interval not really successful)\n  since this "
         "subinterval had minumum allowed length.");
     isRefused_ = false;
     if (done_ + 2 * length_ <= 1) say("\n [Keeping subinterval length at {} (minimum allowed).]", length_);
     goOn(length_);
-  } else {
-    say(" [Have completed about {} percent of the simulation.]", 100 * done_);
-    say("\n %% Stopping since this subinterval not ok yet it has\n  minimum allowed length.\n  (Does this "
-        "simulation really have a solution?)");
-    return Decision::Stop;
+    return Decision::Accepted;
   }
-  return Decision::Accepted;
+  say(" [Have completed about {} percent of the simulation.]", 100 * done_);
+  say("\n %% Stopping since this subinterval not ok yet it has\n  minimum allowed length.\n  (Does this "
+      "simulation really have a solution?)");
+  return Decision::Stop;
 }
 
 /// The same part of the shock is applied again in a shorter subinterval, however accurate it was.
-void Subintervals::shorten(bool isJudged, double accuracy) {
-  const double before = length_;
-  if (isJudged) {
-    const double share = accuracy < automatic_.percent ? accuracy / automatic_.percent : 1;
-    length_ = std::max(before / 2.5, share * before / 1.5);
-  } else {
-    length_ = 0.6 * before;
-  }
-  length_ = std::max(length_, double{automatic_.shortest});
-  say(" Reducing subinterval length from {} to {}.", before, length_);
-  say(" [Have completed about {} percent of the simulation.]", 100 * done_);
+double Subintervals::shortened(bool isJudged, double accuracy) const {
+  if (!isJudged) return 0.6 * length_;
+  const double share = accuracy < automatic_.percent ? accuracy / automatic_.percent : 1;
+  return std::max(length_ / 2.5, share * length_ / 1.5);
 }
 
 /// The better the accuracy, the longer the next subinterval.
@@ -137,8 +146,8 @@ double Subintervals::lengthAfter(double accuracy) const {
 
 void Subintervals::goOn(double length) {
   const double before = length_;
-  done_ = kgpf1.subinterval == kgpf1.subintervals ? 1 : done_ + length_;
-  length_ = std::min(length, 1 - done_);
+  done_ = isLast() ? 1 : done_ + length_;
+  length_ = fitted(length);
   writeLog();
   if (done_ == 1) return say(" (Now have completed the whole simulation.)");
   say(" (Now have completed an interval of length {},\n"

@@ -26,6 +26,9 @@ class Subintervals {
   /// False when the whole shock has been applied.
   bool next();
 
+  /// The whole shock is to be applied in one subinterval after all, as the options now say.
+  void beginAgain();
+
   /// Whether the command line has the attempt broken off after the current calculation, or at its end.
   bool isBrokenOff();
 
@@ -38,7 +41,9 @@ class Subintervals {
  private:
   double accuracyOf(const Attempt& attempt) const;
   bool isDeemedInaccurate();
-  void shorten(bool isJudged, double accuracy);
+  double fitted(double length) const;
+  bool isLast() const { return done_ + length_ == 1; }
+  double shortened(bool isJudged, double accuracy) const;
   double lengthAfter(double accuracy) const;
   void goOn(double length);
   void writeLog() const;
