@@ -4,10 +4,13 @@
 
 #include "multistep/calculation.h"
 #include "multistep/extrapolation.h"
+#include "multistep/subintervals.h"
 #include "registry/rxinc1.h"
+#include "support/run_position.h"
 #include "support/settings.h"
 
 using extrapolation::Calculations;
+using extrapolation::Convergence;
 
 namespace {
 
@@ -52,26 +55,29 @@ TEST(Multistep, ThreeResultsAreExtrapolatedAndJudged) {
   struct Case {
     Calculations calculations;
     std::array<float, 3> results;
-    int code, figures;
+    Convergence convergence;
+    int figures;
     double value;
   };
+  using enum Convergence;
   const Calculations gragg{{2, 4, 6}, 3, Method::Gragg, 0}, euler{{1, 2, 3}, 3, Method::Euler, 0};
   for (const Case& c : std::initializer_list<Case>{
-           {gragg, {275, 291.7857f, 296.0894f}, 8, 2, 299.8013},        // X +100%
-           {gragg, {20.97403f, 20.99345f, 20.99709f}, 7, 5, 21.00001},  // X +10%
-           {gragg, {-75, -74.64285f, -74.79076f}, 16, 2, -74.79076},    // X -50%: no pattern, so the last
-                                                                        // counts
-           {euler, {100, 101.2f, 101.82f}, 8, 2, 103.39},
-           {euler, {100, 101, 101.9f}, 11, 2, 101.9},
-           {euler, {7, 7.00002f, 7.00006f}, 9, 5, 7.0000267},
-           {euler, {5e-6f, -3e-6f, 4e-6f}, 6, -1, 32.5e-6},
-           {euler, {1, 2, 5}, 13, 0, 5},
-           {euler, {1e-9f, -1e-9f, 2e-9f}, 5, -1, 1.35e-8},
-           {euler, {7, 7, 7}, 3, 6, 7}}) {
+           {gragg, {275, 291.7857f, 296.0894f}, FairlyConfident, 2, 299.8013},           // X +100%
+           {gragg, {20.97403f, 20.99345f, 20.99709f}, Confident, 5, 21.00001},           // X +10%
+           {gragg, {-75, -74.64285f, -74.79076f}, OscillatingConverging, 2, -74.79076},  // X -50%: no
+                                                                                         // pattern, so the
+                                                                                         // last counts
+           {euler, {100, 101.2f, 101.82f}, FairlyConfident, 2, 103.39},
+           {euler, {100, 101, 101.9f}, MonotonicConverging, 2, 101.9},
+           {euler, {7, 7.00002f, 7.00006f}, MonotonicClose, 5, 7.0000267},
+           {euler, {5e-6f, -3e-6f, 4e-6f}, NearlyZero, -1, 32.5e-6},
+           {euler, {1, 2, 5}, MonotonicDiverging, 0, 5},
+           {euler, {1e-9f, -1e-9f, 2e-9f}, Zero, -1, 1.35e-8},
+           {euler, {7, 7, 7}, ExtrapolationsEqual, 6, 7}}) {
     const auto verdict = extrapolation::kgtds(c.calculations, c.results, false);
-    EXPECT_EQ(verdict.code, c.code) << c.results[0];
+    EXPECT_EQ(verdict.convergence, c.convergence) << c.results[0];
     EXPECT_EQ(verdict.figures, c.figures) << c.results[0];
-    EXPECT_NEAR(extrapolation::kgrex1(c.calculations, c.results, verdict.code), c.value,
+    EXPECT_NEAR(extrapolation::kgrex1(c.calculations, c.results, verdict.convergence), c.value,
                 2e-6 * std::abs(c.value) + 1e-9);
   }
   EXPECT_NEAR(extrapolation::kgrex1({{2, 4}, 2, Method::Euler, 0}, 233.3333f, 260), 286.6667, 1e-3);
@@ -83,8 +89,23 @@ TEST(Multistep, DebugSwitchesKeepTheExtrapolatedValue) {
   for (const auto& [debugSwitch, value] : {std::pair{0, 5.0}, {194, 15.0}, {195, 15.0}, {196, 5.0}}) {
     kgdebg::debg.reset();
     kgdebg::debg.set(static_cast<std::size_t>(debugSwitch));
-    EXPECT_NEAR(extrapolation::kgrex1(euler, results, 13), value, 1e-9) << debugSwitch;
+    EXPECT_NEAR(extrapolation::kgrex1(euler, results, Convergence::MonotonicDiverging), value, 1e-9)
+        << debugSwitch;
   }
+}
+
+/// What is left is a little longer than the shortest subinterval: to shorten it would leave next to nothing.
+TEST(Multistep, AnAttemptThatCannotBeShorterIsTheLast) {
+  setup::options.automatic.on = true;
+  setup::options.automatic.shortest = 0.4999997F;
+  setup::options.subintervals = 2;
+  kgpf1 = {};
+  Subintervals subintervals;
+  EXPECT_TRUE(subintervals.next());
+  EXPECT_EQ(subintervals.kgacok({}), Decision::Accepted);
+  EXPECT_TRUE(subintervals.next());
+  EXPECT_EQ(kgpf1.done + kgpf1.length, 1);
+  EXPECT_EQ(subintervals.kgacok({.finished = false}), Decision::Stop);
 }
 
 TEST(Multistep, FiguresOfAgreement) {

@@ -189,8 +189,12 @@ TEST_F(Results, SolutionFileTellsWhatWasSimulatedAndWhatCameOut) {
   har::Reader& in = reader.file();
   EXPECT_THAT(in.integers("OREX").values, ElementsAre(3, 1, 0, 0));
   EXPECT_THAT(in.integers("ORND").values, ElementsAre(0, 2, 1, 3));
+  EXPECT_THAT(in.integers("PCUM").values, ElementsAre(0, 1, 0, 3));
+  EXPECT_THAT(in.integers("PSHK").values, ElementsAre(1, 4, 0, 0));
+  EXPECT_THAT(in.integers("001C").values, ElementsAre(3, 1, 0, 0));
   EXPECT_THAT(in.integers("002C").values, ElementsAre(0, 1, 0, 0));
   EXPECT_THAT(in.integers("002L").values, ElementsAre(1));
+  EXPECT_THAT(in.integers("STNL").values, ElementsAre(1, 1));
   EXPECT_THAT(in.texts("STDS"), ElementsAre("all shocks", "prices"));
   EXPECT_THAT(in.texts("VCTP"), ElementsAre("p", "p", "c", "p"));
   EXPECT_THAT(in.texts("LVOK"), ElementsAre("n", "y", "n", "n"));
@@ -212,7 +216,8 @@ TEST_F(Results, AccuracyFileShowsEachComponent) {
   file.beginVariable(w);
   const std::array results{20.97403f, 20.99345f, 20.99709f};
   file.component("w(food)", results, 21.00001f, extrapolation::kgtds(gragg, results, true), true);
-  file.component("a name too long for its column", results, 2.1e-9f, {5, -1, 6}, false);
+  file.component("a name too long for its column", results, 2.1e-9f,
+                 {extrapolation::Convergence::Zero, -1, 6}, false);
   file.close();
   const std::string text = contentOf("market.xac");
   EXPECT_THAT(text, HasSubstr("\n   2-step,  4-step,  6-step  and extrapolated results.\n"));
@@ -226,7 +231,7 @@ TEST_F(Results, AccuracyFileShowsEachComponent) {
 
 TEST_F(Results, ZeroHasNoFigures) {
   AccuracyTally overall;
-  overall.add({5, 6, 6});  // over several subintervals
+  overall.add({extrapolation::Convergence::Zero, 6, 6});  // over several subintervals
   EXPECT_THAT(shownBy([&] { kgwexs(overall, false); }), HasSubstr("result is zero                   1\n"));
 }
 
@@ -281,19 +286,31 @@ TEST_F(Results, ShocksMustComeOut) {
 
 TEST_F(Results, ComponentsThatRunAwayAreReported) {
   kgpf1 = {};
-  kgpf1.subintervals = 2;
+  kgpf1.subintervals = 4;
   AccuracyPlan plan{{{1, 2, 3}, 3, Method::Euler, 0}, Selection(solutionVariables())};
   plan.followed.setAll(w);
   SolutionAccuracy accuracy(variables, plan);
-  kgpf1.calculation = kgpf1.pass = kgpf1.steps = 1;
-  kgpf1.length = 0.5;
+  kgpf1.calculation = 1;
+  kgpf1.steps = 2;
+  kgpf1.length = 0.25;
   SolutionParts before;
   testing::internal::CaptureStdout();
-  for (const float far : {1.0f, 30.0f}) {
+  struct Subinterval {
+    std::array<float, 2> moves;    ///< in the passes
+    std::array<float, 3> results;  ///< of the calculations
+  };
+  for (const auto& [moves, results] :
+       {Subinterval{{0.5, 1.5}, {2, 2, 2}}, {{2, 2}, {4, 4, 4}}, {{1, 29}, {1, -9, 30}}}) {
     ++kgpf1.subinterval;
+    kgpf1.pass = 0;
+    Solution pass(10, 1);
+    for (const float move : moves) {
+      ++kgpf1.pass;
+      pass[8] = move;
+      accuracy.kgsmv(pass);
+    }
     std::vector<SolutionParts> made(3, SolutionParts(1, Solution(10, 1)));
-    for (std::size_t k = 0; k < 3; ++k) made[k][0][8] = far > 1 ? std::array{1.0f, -9.0f, 30.0f}[k] : 1;
-    accuracy.kgsmv(made[2][0]);
+    for (std::size_t k = 0; k < 3; ++k) made[k][0][8] = results[k];
     before = accuracy.kgpext(made, before);
     accuracy.kgcrmv();
     kgpf1.done += kgpf1.length;
@@ -301,9 +318,52 @@ TEST_F(Results, ComponentsThatRunAwayAreReported) {
   accuracy.kgwmve();
   const std::string told = testing::internal::GetCapturedStdout();
   EXPECT_THAT(told, HasSubstr("%%Convergence problem with w(cloth)."));
-  EXPECT_THAT(told, HasSubstr(" %% w(cloth) in subinterval number 2."));
-  EXPECT_NEAR(before[0][7], 2.01, 1e-5);
+  EXPECT_THAT(told, HasSubstr("[This subinterval moved by 232.00000. Previous average is 10.666667.]"));
+  EXPECT_THAT(told, HasSubstr(" %% w(cloth) in subinterval number 3."));
+  EXPECT_NEAR(before[0][7], 3.0301, 1e-5);
 }
+
+/// What the overall summary says of a value follows from what each subinterval says of it.
+TEST_F(Results, OverallAccuracyIsThatOfAllSubintervals) {
+  using Triple = std::array<float, 3>;
+  const Triple same{7, 7, 7}, zero{1e-9f, -1e-9f, 2e-9f}, nearlyZero{5e-6f, -3e-6f, 4e-6f},
+      close{7, 7.00002f, 7.00006f}, small{9e-5f, 2e-5f, 8e-5f}, fair{100, 101.2f, 101.82f},
+      vague{100, 101, 101.9f};
+  struct Case {
+    Triple first, second;
+    std::string letters, figures;  ///< the least
+  };
+  for (const Case& c : {Case{same, same, "XMA", "6"},
+                        {same, zero, "CX ", "6"},
+                        {nearlyZero, same, "FCX", "6"},
+                        {zero, zero, "C0 ", ""},
+                        {close, same, "FCX", "5"},
+                        {small, close, "OVC", "0"},
+                        {fair, vague, "MC?", "2"},
+                        {vague, zero, "MC?", "2"}}) {
+    kgpf1 = {};
+    kgpf1.subintervals = 2;
+    AccuracyPlan plan{{{1, 2, 3}, 3, Method::Euler, 0}, Selection(solutionVariables())};
+    plan.followed.set(d, 1);
+    SolutionAccuracy accuracy(variables, plan);
+    SolutionParts results;
+    const std::string told = shownBy([&] {
+      for (const Triple& triple : {c.first, c.second}) {
+        ++kgpf1.subinterval;
+        std::vector<SolutionParts> made(3, SolutionParts(1, Solution(10)));
+        for (std::size_t k = 0; k < 3; ++k) made[k][0][6] = triple[k];
+        results = accuracy.kgpext(made, results);
+        accuracy.kgcrmv();
+      }
+      accuracy.kgwoas();
+    });
+    std::istringstream summary(told.substr(told.find("FOR OVERALL RESULTS")));
+    std::string line;
+    while (std::getline(summary, line) && line.find(c.letters + "  ") == std::string::npos) continue;
+    EXPECT_TRUE(line.ends_with(c.figures.empty() ? "  1" : " 1         " + c.figures)) << c.letters << told;
+  }
+}
+
 TEST_F(Results, FallsOfMoreThanEverythingAreTold) {
   for (const float change : {-100.0F, -101.0F}) {
     const std::string told = shownBy([&] { tellImpossibleChanges(variables, Solution(10, change)); });

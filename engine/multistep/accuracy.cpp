@@ -23,9 +23,10 @@ constexpr int mostUnsatisfied = 100;
 
 bool faceTooLow = false;  ///< in a subinterval that was allowed to finish
 
-/// The codes of results that are zero, or nearly: their figures say nothing.
-bool isZero(std::size_t code) {
-  return code == 4 || code == 5;
+/// Whether results are zero, or nearly: their figures say nothing.
+bool isZero(extrapolation::Convergence convergence) {
+  using enum extrapolation::Convergence;
+  return convergence == Zero || convergence == NearlyZero;
 }
 
 void addFigures(std::vector<std::string>& lines, const AccuracyTally::Figures& figures) {
@@ -38,7 +39,7 @@ void addFigures(std::vector<std::string>& lines, const AccuracyTally::Figures& f
 }  // namespace
 
 void AccuracyTally::add(const extrapolation::Verdict& verdict) {
-  const auto code = static_cast<std::size_t>(verdict.code - 1);
+  const auto code = static_cast<std::size_t>(verdict.convergence);
   ++values[code];
   leastFigures[code] = std::min(leastFigures[code], verdict.figures);
   if (verdict.figures >= 0) ++figures[static_cast<std::size_t>(verdict.figures)];
@@ -70,7 +71,8 @@ std::vector<std::string> kgwexs(const AccuracyTally& tally, bool levels, TextFil
     if (tally.values[c] == 0) continue;
     lines.push_back("  " + padded(convergenceCodes[c].letters, 3) + "  " +
                     padded(convergenceCodes[c].meaning, 47) + rightAligned(tally.values[c], 7));
-    if (!isZero(c)) lines.back() += rightAligned(tally.leastFigures[c], 10);
+    if (!isZero(static_cast<extrapolation::Convergence>(c)))
+      lines.back() += rightAligned(tally.leastFigures[c], 10);
   }
   lines.emplace_back();
   addFigures(lines, tally.figures);

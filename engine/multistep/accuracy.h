@@ -19,7 +19,7 @@ struct AccuracyTally {
   void add(const AccuracyTally& other);
   bool empty() const;
 
-  std::array<int, 18> values{};        ///< with each code of extrapolation::convergenceCodes
+  std::array<int, 18> values{};        ///< with each extrapolation::Convergence
   std::array<int, 18> leastFigures{};  ///< in which any of them agrees
   Figures figures{};                   ///< values that agree in 0, 1 ... 6 figures
   Figures levelsFigures{};             ///< the same for the levels behind percentage changes

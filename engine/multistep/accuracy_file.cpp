@@ -111,9 +111,8 @@ void AccuracyFile::component(const std::string& name, std::span<const float> res
 
   const bool isLong = name.size() > nameWidth;
   if (isLong) file_.writeLine(" " + name);
-  std::string line =
-      " " + padded(isLong ? "" : name, nameWidth) + values + " " +
-      padded(extrapolation::convergenceCodes[static_cast<std::size_t>(verdict.code - 1)].letters, 3);
+  std::string line = " " + padded(isLong ? "" : name, nameWidth) + values + " " +
+                     padded(codeOf(verdict.convergence).letters, 3);
   line += verdict.figures >= 0 ? rightAligned(verdict.figures, 2) : "  ";
   if (percentage) line += " L" + std::to_string(verdict.levelsFigures);
   file_.writeLine(withoutTrailingBlanks(line));

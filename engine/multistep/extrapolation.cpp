@@ -101,9 +101,10 @@ int kgnfa(float a, float b) {
 }
 
 Verdict kgtds(const Calculations& calculations, const std::array<float, 3>& results, bool percentage) {
+  using enum Convergence;
   if (!std::ranges::all_of(results, isFinite)) {
     if (std::ranges::any_of(results, isInfinite)) warnOfOverflow();
-    return {18, 0, 0};
+    return {OscillatingDiverging, 0, 0};
   }
   constexpr int most = machineFigures;
   const double n1 = fineness(calculations, 1), n2 = fineness(calculations, 2), n3 = fineness(calculations, 3);
@@ -116,42 +117,41 @@ Verdict kgtds(const Calculations& calculations, const std::array<float, 3>& resu
       percentage ? leastAgreement(levelBehind(e12), levelBehind(e23), levelBehind(e13)) : agreement;
   const float largest = std::max({std::abs(r1), std::abs(r2), std::abs(r3)});
 
-  if (agreement >= most) return {3, agreement, levels};
+  if (agreement >= most) return {ExtrapolationsEqual, agreement, levels};
   if (calculations.requiredFigures >= 1 && agreement >= calculations.requiredFigures)
-    return {4, agreement, levels};
-  if (largest <= 1e-8f) return {5, -1, most};
-  if (largest <= 1e-5f) return {6, -1, most};
+    return {ExtrapolationsAgree, agreement, levels};
+  if (largest <= 1e-8f) return {Zero, -1, most};
+  if (largest <= 1e-5f) return {NearlyZero, -1, most};
 
   const float first = r2 - r1, second = r3 - r2;
   const float expected = static_cast<float>(n1 * (n3 - n2) / (n3 * (n2 - n1)));
-  for (const auto& [code, part] : {std::pair{7, 1.0f / 3}, std::pair{8, 0.6f}}) {
-    if (follows(first, second, expected, part)) return {agreement == 0 ? 11 : code, agreement, levels};
+  for (const auto& [convergence, part] : {std::pair{Confident, 1.0f / 3}, std::pair{FairlyConfident, 0.6f}}) {
+    if (follows(first, second, expected, part))
+      return {agreement == 0 ? MonotonicConverging : convergence, agreement, levels};
   }
 
-  const bool monotonic = (first >= 0 && second >= 0) || (first <= 0 && second <= 0);
+  const bool isMonotonic = (first >= 0 && second >= 0) || (first <= 0 && second <= 0);
   const int figures = kgnfa(r2, r3);
-  Verdict verdict{13, figures, levels};
-  if (figures >= most - 1 && kgnfa(r1, r2) >= most - 1) {
-    verdict.code = 9;
-  } else if (largest <= 1e-4f) {
-    verdict = {10, figures, std::max(levels, most - 1)};
-  } else if (std::abs(first) > std::abs(second)) {
-    verdict.code = 11;
-  } else if (std::abs(second) <= 2 * std::abs(first)) {
-    verdict.code = 12;
-  }
-  if (!monotonic) verdict.code += 5;
-  return verdict;
+  if (figures >= most - 1 && kgnfa(r1, r2) >= most - 1)
+    return {isMonotonic ? MonotonicClose : OscillatingClose, figures, levels};
+  if (largest <= 1e-4f)
+    return {isMonotonic ? MonotonicNearZero : OscillatingNearZero, figures, std::max(levels, most - 1)};
+  if (std::abs(first) > std::abs(second))
+    return {isMonotonic ? MonotonicConverging : OscillatingConverging, figures, levels};
+  if (std::abs(second) <= 2 * std::abs(first))
+    return {isMonotonic ? MonotonicUnclear : OscillatingUnclear, figures, levels};
+  return {isMonotonic ? MonotonicDiverging : OscillatingDiverging, figures, levels};
 }
 
-double kgrex1(const Calculations& calculations, const std::array<float, 3>& results, int code) {
+double kgrex1(const Calculations& calculations, const std::array<float, 3>& results,
+              Convergence convergence) {
+  using enum Convergence;
   const double r1 = results[0], r2 = results[1], r3 = results[2];
-  const bool isClose = code == 9 || code == 10 || code == 14 || code == 15,
-             isVague = code == 11 || code == 16;
-  const bool isKept = debugs<194>() || (!isClose && (isVague ? debugs<196>() : debugs<195>()));
-  if (isClose && !isKept) return (r1 + r2 + r3) / 3;
+  const bool isVague = convergence == MonotonicConverging || convergence == OscillatingConverging;
+  const bool isKept = debugs<194>() || (!isClose(convergence) && (isVague ? debugs<196>() : debugs<195>()));
+  if (isClose(convergence) && !isKept) return (r1 + r2 + r3) / 3;
   if (!isFinite(results[2])) std::feraiseexcept(FE_OVERFLOW);  // no line leads on from there
-  if (code > 8 && !isKept) return r3;
+  if (convergence > FairlyConfident && !isKept) return r3;
   const double n1 = fineness(calculations, 1), n2 = fineness(calculations, 2), n3 = fineness(calculations, 3);
   const double spread = (n3 - n1) * (n2 - n1) * (n3 - n2);
   return (n3 - n2) * n1 * n1 / spread * r1 + (n2 - n1) * n3 * n3 / spread * r3 -

@@ -20,7 +20,29 @@ struct Calculations {
 
 constexpr int machineFigures = 6;  ///< figures that a value carries
 
-/// What is said of three results: kept by its number, shown by its letters, explained in full in the legend.
+/// What is said of three results, roughly from the best to the worst.
+enum class Convergence : signed char {
+  ResultsEqual,
+  ResultsAgree,
+  ExtrapolationsEqual,
+  ExtrapolationsAgree,
+  Zero,
+  NearlyZero,
+  Confident,
+  FairlyConfident,
+  MonotonicClose,
+  MonotonicNearZero,
+  MonotonicConverging,
+  MonotonicUnclear,
+  MonotonicDiverging,
+  OscillatingClose,
+  OscillatingNearZero,
+  OscillatingConverging,
+  OscillatingUnclear,
+  OscillatingDiverging
+};
+
+/// Shown by its letters, explained in full in the legend.
 struct ConvergenceCode {
   const char* letters;
   const char* meaning;
@@ -45,9 +67,18 @@ constexpr std::array<ConvergenceCode, 18> convergenceCodes{{
     {"OD?", "Oscillating and may be diverging"},
     {"OD!", "Oscillating and appears to be diverging"},
 }};
+constexpr const ConvergenceCode& codeOf(Convergence convergence) {
+  return convergenceCodes[static_cast<std::size_t>(convergence)];
+}
+/// Results without a pattern that differ by so little that their mean is taken.
+constexpr bool isClose(Convergence convergence) {
+  using enum Convergence;
+  return convergence == MonotonicClose || convergence == MonotonicNearZero ||
+         convergence == OscillatingClose || convergence == OscillatingNearZero;
+}
 
 struct Verdict {
-  int code = 0;           ///< 1 to 18, see convergenceCodes
+  Convergence convergence{};
   int figures = 0;        ///< figures in which the results agree; -1 where that says nothing
   int levelsFigures = 0;  ///< the same for the level behind a percentage change
 };
@@ -60,8 +91,8 @@ Verdict kgtds(const Calculations& calculations, const std::array<float, 3>& resu
 
 /// The value that two results point to.
 double kgrex1(const Calculations& calculations, float first, float second);
-/// The same for three results that have been judged; the code is that of their verdict. Where they show no
-/// pattern, it is their mean or the last.
-double kgrex1(const Calculations& calculations, const std::array<float, 3>& results, int code);
+/// The same for three results that have been judged. Where they show no pattern, it is their mean or the
+/// last.
+double kgrex1(const Calculations& calculations, const std::array<float, 3>& results, Convergence convergence);
 
 }  // namespace extrapolation

@@ -15,30 +15,38 @@
 #include "support/run_position.h"
 #include "support/settings.h"
 
+using extrapolation::Convergence;
 using extrapolation::Verdict;
 
 namespace {
 
 constexpr float muchFurther = 20;  ///< than before: a component that moves so many times as far isn't trusted
 
-/// What is said of a component over several subintervals, from the code so far and that of the latest one.
-int combinedCode(int before, int now) {
-  const auto either = [&](int a, int b) { return (before == a && now == b) || (before == b && now == a); };
-  const auto veryClose = [](int code) { return code == 9 || code == 14 || code == 15; };
-  if (either(3, 5) || either(4, 5)) return 7;
-  if (either(3, 6) || either(4, 6)) return 8;
-  if ((now <= 8 && veryClose(before)) || (before <= 8 && veryClose(now))) return 8;
-  if (either(9, 10)) return 9;
-  if (either(10, 14) || either(9, 15) || either(14, 15)) return 14;
+/// What is said of a component over several subintervals, from what was said so far and of the latest one.
+Convergence combined(Convergence before, Convergence now) {
+  using enum Convergence;
+  const auto either = [&](Convergence a, Convergence b) {
+    return (before == a && now == b) || (before == b && now == a);
+  };
+  const auto isVeryClose = [](Convergence c) {
+    return c == MonotonicClose || c == OscillatingClose || c == OscillatingNearZero;
+  };
+  if (either(ExtrapolationsEqual, Zero) || either(ExtrapolationsAgree, Zero)) return Confident;
+  if (either(ExtrapolationsEqual, NearlyZero) || either(ExtrapolationsAgree, NearlyZero))
+    return FairlyConfident;
+  if ((now <= FairlyConfident && isVeryClose(before)) || (before <= FairlyConfident && isVeryClose(now)))
+    return FairlyConfident;
+  if (either(MonotonicClose, MonotonicNearZero)) return MonotonicClose;
+  if (either(MonotonicNearZero, OscillatingClose) || either(MonotonicClose, OscillatingNearZero) ||
+      either(OscillatingClose, OscillatingNearZero))
+    return OscillatingClose;
   return std::max(before, now);
 }
 
-/// How a subtotal is extrapolated, from the code of the whole result: in the same way, so that subtotals add
-/// up. Only where the whole results lie so close together that their mean was taken, those of a subtotal may
-/// not.
-int codeOfPart(int wholeCode) {
-  const bool isMean = wholeCode == 9 || wholeCode == 10 || wholeCode == 14 || wholeCode == 15;
-  return isMean ? 7 : wholeCode;
+/// How a subtotal is extrapolated: like the whole result, so that subtotals add up. Only where the whole
+/// results lie so close together that their mean was taken, those of a subtotal may not.
+Convergence convergenceOfPart(Convergence whole) {
+  return isClose(whole) ? Convergence::Confident : whole;
 }
 
 /// What the calculations gave for one component.
@@ -101,7 +109,7 @@ Solution SolutionAccuracy::kgrext(std::span<const SolutionParts> made, std::size
   Routine here{"KGREXT"};
   ovaprw("before calling subroutine KGREXT");
   Solution extrapolated(made.front()[part].size());
-  codes_.resize(extrapolated.size());
+  convergence_.resize(extrapolated.size());
   bool problem = false;
   for (const ResultVariable& variable : variables_) {
     for (int c = 1; c <= variable.components; ++c) {
@@ -111,12 +119,13 @@ Solution SolutionAccuracy::kgrext(std::span<const SolutionParts> made, std::size
         const Verdict verdict =
             extrapolation::kgtds(plan_.calculations, results, variable.type == Measure::Percent);
         if (plan_.followed.has(variable.number, c)) note(i, verdict);
-        codes_[i] = static_cast<signed char>(verdict.code);
+        convergence_[i] = verdict.convergence;
       }
       extrapolated[i] = static_cast<float>(
-          made.size() == 2 ? extrapolation::kgrex1(plan_.calculations, results[0], results[1])
-                           : extrapolation::kgrex1(plan_.calculations, results,
-                                                   part == 0 ? codes_[i] : codeOfPart(codes_[i])));
+          made.size() == 2
+              ? extrapolation::kgrex1(plan_.calculations, results[0], results[1])
+              : extrapolation::kgrex1(plan_.calculations, results,
+                                      part == 0 ? convergence_[i] : convergenceOfPart(convergence_[i])));
       problem |= ovapsc("while extrapolating multistep solutions", " for", [&] { return name(i); });
     }
   }
@@ -130,10 +139,11 @@ void SolutionAccuracy::note(std::size_t component, const Verdict& verdict) {
   if (components_.empty()) return;
   Component& record = components_[component];
   record.now = record.before;
-  record.now.code = kgpf1.subinterval == 1 ? verdict.code : combinedCode(record.before.code, verdict.code);
+  record.now.convergence =
+      kgpf1.subinterval == 1 ? verdict.convergence : combined(record.before.convergence, verdict.convergence);
   if (verdict.figures >= 0) record.now.figures = std::min(record.now.figures, verdict.figures);
   record.now.levelsFigures = std::min(record.now.levelsFigures, verdict.levelsFigures);
-  record.diverges = verdict.code == 18 && verdict.figures == 0;
+  record.diverges = verdict.convergence == Convergence::OscillatingDiverging && verdict.figures == 0;
 }
 
 void SolutionAccuracy::kgexsl(std::span<const SolutionParts> made, std::size_t part,

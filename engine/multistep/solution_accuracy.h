@@ -47,7 +47,7 @@ class SolutionAccuracy {
   /// What is remembered of a component from one subinterval to the next, if there can be several.
   struct Component {
     /// What is said of it over all of them, with the fewest figures.
-    extrapolation::Verdict before{0, extrapolation::machineFigures, extrapolation::machineFigures}, now;
+    extrapolation::Verdict before{{}, extrapolation::machineFigures, extrapolation::machineFigures}, now;
     bool diverges = false;  ///< in this subinterval
     int problem = 0;        ///< subinterval of its latest convergence problem
   };
@@ -68,7 +68,7 @@ class SolutionAccuracy {
   const std::vector<ResultVariable>& variables_;
   AccuracyPlan plan_;
   AccuracyTally subinterval_;
-  std::vector<signed char> codes_;  ///< of the whole results of this subinterval
+  std::vector<extrapolation::Convergence> convergence_;  ///< of the whole results of this subinterval
   std::vector<Component> components_;
   Movement movement_;
 };

@@ -44,9 +44,9 @@ bool extrapolate(int coefficient, const extrapolation::Calculations& calculation
       if (debugs<84>()) {
         say(" {}: {} figures agree, code {}.",
             kgcvac(CoefficientNo{coefficient}, static_cast<std::int64_t>(i) + 1), verdict.figures,
-            extrapolation::convergenceCodes[static_cast<std::size_t>(verdict.code - 1)].letters);
+            codeOf(verdict.convergence).letters);
       }
-      values[i] = static_cast<float>(extrapolation::kgrex1(calculations, three, verdict.code));
+      values[i] = static_cast<float>(extrapolation::kgrex1(calculations, three, verdict.convergence));
     } else {
       values[i] = static_cast<float>(extrapolation::kgrex1(calculations, results[0][i], results[1][i]));
     }
