@@ -16,13 +16,45 @@
 
 namespace {
 
-constexpr float smallShock = 0.0002f;  ///< below it the difference counts, else the ratio
-float mostDifference() {
-  return debugs<198>() ? 2e-11f : 0.0002f;
-}
-/// From 1.
-float mostRatio() {
-  return debugs<198>() ? 1e-7f : 0.01f;
+/// What came out for an exogenous component, and what was done to it.
+struct Outcome {
+  int variable, component;
+  bool isShocked;
+  float shock, result;
+
+  /// Near a shock of zero the difference counts, else the ratio.
+  bool isRatio() const { return std::abs(shock) >= 0.0002f; }
+  float error() const { return isRatio() ? std::abs(1 - result / shock) : std::abs(result - shock); }
+  bool isWrong() const { return !(error() <= mostError()); }
+
+ private:
+  float mostError() const {
+    if (!isShocked) return 0;
+    if (debugs<198>()) return isRatio() ? 1e-7f : 2e-11f;
+    return isRatio() ? 0.01f : 0.0002f;
+  }
+};
+
+/// All exogenous components that a stretch of the simulation has shocked, or that have changed without a
+/// shock.
+std::vector<Outcome> outcomes(const std::vector<ResultVariable>& variables, const Solution& result,
+                              const ShockShare& stretch) {
+  std::vector<Outcome> all;
+  auto shock = closure::shocks.begin();
+  for (const ResultVariable& variable : variables) {
+    const int v = variable.number;
+    if (!closure::exogenous.offers(v)) continue;  // backsolved
+    for (int c = 1; c <= variable.components; ++c) {
+      if (!closure::exogenous.has(v, c)) continue;
+      const float value = result[static_cast<std::size_t>(variable.start + c - 1)];
+      const bool isShocked = shock != closure::shocks.end() && shock->variable == v && shock->component == c;
+      if (isShocked || value != 0)
+        all.push_back({v, c, isShocked, isShocked ? passShare(*shock, stretch) : 0, value});
+      if (isShocked) ++shock;
+    }
+  }
+  require(shock == closure::shocks.end(), "E-SHKPOS/UseTShock problem");
+  return all;
 }
 
 /// What was wrong in the run: the first problem in words, and how many there were.
@@ -32,62 +64,35 @@ struct Problems {
 };
 Problems problems;
 
-void note(int variable, int component, bool shocked, bool ratio, float size) {
+void note(const Outcome& wrong) {
   if (++problems.number > 1 && !debugs<197>()) return;
   std::vector<std::string> lines{
       " There was a problem accumulating the results for",
-      "  " + kgcvac(VariableNo{variable}, component) +
-          (shocked ? " (which is a shocked component)." : " which is exogenous and not shocked."),
+      "  " + kgcvac(VariableNo{wrong.variable}, wrong.component) +
+          (wrong.isShocked ? " (which is a shocked component)." : " which is exogenous and not shocked."),
       filled(" This happened in subinterval number {}", kgpf1.subinterval)};
   if (kgpf1.calculation <= kgpf1.calculations) {
     lines.push_back(filled("    at the end of multi-step solution number {}", kgpf1.calculation));
   }
-  lines.back() += std::string(". [Error reported is a ") + (ratio ? "ratio" : "difference") + ".]";
-  lines.push_back(filled(" [Size of error is {}.]", size));
+  lines.back() += filled(". [Error reported is a {}.]", wrong.isRatio() ? "ratio" : "difference");
+  lines.push_back(filled(" [Size of error is {}.]", wrong.error()));
   std::ranges::move(lines, std::back_inserter(problems.first));
 }
-
-/// Answers how far a result is from its shock.
-float compare(int variable, int component, float result, float shock) {
-  if (std::abs(shock) < smallShock) {
-    const float error = std::abs(result - shock);
-    if (!(error <= mostDifference())) note(variable, component, true, false, error);
-    return error;
-  }
-  const float ratio = result / shock, error = std::abs(1 - ratio);
-  if (!(ratio >= 1 - mostRatio() && ratio <= 1 + mostRatio())) note(variable, component, true, true, error);
-  return error;
-}
-
-}  // namespace
-
-namespace {
 
 void check(const std::vector<ResultVariable>& variables, const Solution& result, const ShockShare& stretch,
            std::string_view moment) {
   Routine here{"KGCSHS"};
   const int before = problems.number;
   float largest = 0;
-  auto shock = closure::shocks.begin();
-  for (const ResultVariable& variable : variables) {
-    const int v = variable.number;
-    if (!closure::exogenous.offers(v)) continue;  // backsolved
-    for (int c = 1; c <= variable.components; ++c) {
-      if (!closure::exogenous.has(v, c)) continue;
-      const float value = result[static_cast<std::size_t>(variable.start + c - 1)];
-      if (shock != closure::shocks.end() && shock->variable == v && shock->component == c) {
-        const float expected = passShare(*shock, stretch);
-        if (debugs<139>()) {
-          say("{}. {}, component {}. SHVAL={}, SOLVAL={}", moment, rxinc1::vcnam(v), c, expected, value);
-        }
-        largest = std::max(largest, compare(v, c, value, expected));
-        ++shock;
-      } else if (value != 0) {
-        note(v, c, false, false, std::abs(value));
-      }
+  for (const Outcome& one : outcomes(variables, result, stretch)) {
+    if (one.isWrong()) note(one);
+    if (!one.isShocked) continue;
+    largest = std::max(largest, one.error());
+    if (debugs<139>()) {
+      say("{}. {}, component {}. SHVAL={}, SOLVAL={}", moment, rxinc1::vcnam(one.variable), one.component,
+          one.shock, one.result);
     }
   }
-  require(shock == closure::shocks.end(), "E-SHKPOS/UseTShock problem");
   if (debugs<192>()) say("[{}. Maximum error SOLVAL/SHVAL from 1 is {}.]", moment, largest);
   if (problems.number == before) return;
   say(" [Information only. Found {} new fatal errors in routine KGCSHS.\n   On this call, WhenCalled={}, "
