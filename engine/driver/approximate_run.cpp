@@ -16,28 +16,18 @@
 using setup::options;
 
 bool Simulation::findsStates() const {
-  return rxcomp::numcp > 0 && options.complementarities.approximateRun;
+  return rxcomp::numcp > 0 && options.complementarities.approximateRun && !isAltered();
 }
 
 void Simulation::noteStates() {
   if (!complementarities_) complementarities_.emplace(currentData());
 }
 
-bool Simulation::worksOutSubtotals(ComplementarityRun run) const {
-  return options.complementarities.subtotals == run;
-}
-
-/// Subtotals are worked out on one of the two runs. On the accurate one they can also sum over the bounds
-/// that are held in this subinterval.
-void Simulation::takeSubtotals(ComplementarityRun run) {
-  if (worksOutSubtotals(ComplementarityRun::Approximate)) {
-    if ((run == ComplementarityRun::Approximate) == subtotals_.empty())
-      std::swap(subtotals_, waitingSubtotals_);
-  } else if (run == ComplementarityRun::Approximate) {
-    subtotals_.clear();
-  } else {
-    subtotals_ = uxuist(kgpf1.attempt > 1);
-  }
+/// The subtotals that a pass works out. Where a subinterval is solved twice, only one of the two runs does.
+std::span<const Subtotal> Simulation::subtotalsNow() const {
+  const auto run = kgpf1.approximateRun ? ComplementarityRun::Approximate : ComplementarityRun::Accurate;
+  if (findsStates() && options.complementarities.subtotals != run) return {};
+  return subtotals_;
 }
 
 /// False if it can't be finished with a subinterval of this length.
@@ -53,7 +43,6 @@ bool Simulation::approximateRun() {
     complementarities_->release();
     system_.setClosure(closure::exogenous);
   }
-  takeSubtotals(ComplementarityRun::Approximate);
   if (start_) useData(start_->data);
   start_.reset();
 
@@ -70,7 +59,7 @@ bool Simulation::approximateRun() {
     }
   }
   kgpf1.approximateRun = false;
-  if (!options.complementarities.accurateRun || isAltered()) {
+  if (!options.complementarities.accurateRun) {
     keep({calculation.results(), updatedData()});
     return true;
   }
@@ -80,8 +69,10 @@ bool Simulation::approximateRun() {
   complementarities_->hold(start, updatedData());
   system_.setClosure(closure::exogenous);
   useData(start);
-  takeSubtotals(ComplementarityRun::Accurate);
   kgpf1.accurateRun = true;
+  // On this run they can also sum over the bounds that are held in the subinterval.
+  if (options.complementarities.subtotals == ComplementarityRun::Accurate)
+    subtotals_ = uxuist(kgpf1.attempt > 1);
   say("\n ===> Beginning accurate complementarity calculation.\n");
   return true;
 }
@@ -99,21 +90,27 @@ bool Simulation::solveApproximately(Calculation& calculation, ApproximateSteps& 
       solve(pass, shocksOfStep({kgpf1.done + kgpf1.length * steps.done(), kgpf1.length * steps.length()}));
   kgpf1.isComparable = true;
   if (!solved) return false;
-  if (isAltered()) steps.goToEnd();
   SolutionParts step = *solved;
   update(pass);
   while (steps.kgcprs(complementarities_->kgcpsc(before, updatedData()))) {
-    step = shortened(variables_, *solved, static_cast<float>(steps.part()));
-    putIntoVariables(variables_, step.front());
-    useData(before);
-    update(pass);
+    step = takePart(pass, *solved, steps.part(), before);
   }
-  calculation.kgcbsl(step);
+  addStep(calculation, step);
   reportStep(calculation.results());
   if (!goesOn(areInRange(Tested::Updated), Tested::Updated)) return false;
   const bool isLast = steps.reachesEnd();
   if (!options.newton.on || (isLast && options.complementarities.accurateRun)) return true;
   return correct(calculation, isLast);
+}
+
+/// Updates the data once more, by a part of a step.
+SolutionParts Simulation::takePart(Pass& pass, const SolutionParts& whole, double part,
+                                   const DataVersion& before) {
+  SolutionParts step = shortened(variables_, whole, static_cast<float>(part));
+  putIntoVariables(variables_, step.front());
+  useData(before);
+  update(pass);
+  return step;
 }
 
 /// Gives the closure back to the user and completes the results. With automatic accuracy a subinterval that
@@ -123,7 +120,6 @@ void Simulation::finishAccurateRun(SolutionParts& reached, const DataVersion& da
   if (!complementarities_->agree(data)) attempt_.inRange = false;
   complementarities_->forgetReleases(variables_, reached.front());
   system_.setClosure(closure::exogenous);
-  if (subtotals_.empty()) std::swap(subtotals_, waitingSubtotals_);
   for (std::size_t part = 1; part < approximate_.size(); ++part) {
     if (results_.empty()) {
       reached.push_back(approximate_[part]);

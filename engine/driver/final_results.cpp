@@ -48,7 +48,7 @@ void Simulation::giveSolverMemoryBack() {
   kgtmem(MemoryReport::Now, storeUse(solverMemory_));
   say(" [This is probably the most memory that will be used in this run.]\n");
   solverMemory_.release();
-  say("[Deallocated MMNZ memory before KGCMST call (KGRXBS1).]");
+  say("[Deallocated MMNZ memory before KGCMST call ({}).]", options.automatic.on ? "KGRXEND1" : "KGRXBS1");
 }
 
 void Simulation::writeResults() {
@@ -75,7 +75,16 @@ void Simulation::writeSolutionFile() {
                         .parts = parts,
                         .levels = options.levelsResults ? &levels_ : nullptr,
                         .pivotThreshold = options.solving.threshold,
-                        .alterations = alterations_});
+                        .alterations = alterations()});
+}
+
+/// How users know the equations that were altered, and the variables that no longer change.
+Alterations Simulation::alterations() const {
+  const SystemNames names = system_.names();
+  Alterations altered;
+  for (const int row : singular_.idleRows) altered.equations.push_back(names.equation(row));
+  for (const int column : singular_.idleColumns) altered.variables.push_back(names.variable(column));
+  return altered;
 }
 
 /// The reports of the model, from the updated data and the results of the whole simulation. The first pass
@@ -102,9 +111,7 @@ void Simulation::runReports() {
     kgpf1.kind = kind;
     ++kgpf1.pass;
     Pass pass = nextPass();
-    kgrftd();
     formulas(pass);
-    kgcdf();
     kgwacv();
     if (kind == PassKind::ReportSets) writeSolutionFile();  // again, now with the sets of the reports
   }
@@ -119,6 +126,11 @@ void Simulation::tellWarnings() const {
   if (!options.simulation) return;
   if (!results_.empty()) tellImpossibleChanges(variables_, results_.front());
   if (complementarities_) complementarities_->refuseProblems();
+  if (!lostData_.empty()) {
+    say("\n %% Stopping because updated data couldn't be written, as reported earlier.\n"
+        "  All other files are complete.");
+    fail(lostData_);
+  }
   refuseLowAccuracy();
   if (isAltered()) {
     say("\n %% LHS Matrix was structurally singular and have\n"

@@ -46,10 +46,15 @@ bool Simulation::correct(Calculation& calculation, bool isLastStep) {
     takeUpdatedData();
     Pass pass = nextPass();
     workOutCoefficients(pass);
-    const std::optional<SolutionParts> step = solve(pass, withCorrection(gapShocks()));
+    std::optional<SolutionParts> step = solve(pass, withCorrection(gapShocks()));
     if (!step) return false;
-    calculation.kgcbsl(*step);
     update(pass);
+    if (kgpf1.approximateRun) {
+      const DataVersion before = currentData();
+      const double part = partToChange(complementarities_->kgcpsc(before, updatedData()));
+      if (part < 1) step = takePart(pass, *step, part, before);
+    }
+    addStep(calculation, *step);
     if (!goesOn(areInRange(Tested::Updated), Tested::Updated)) return false;
   }
   kgpf1.correction = 0;
@@ -65,28 +70,26 @@ void Simulation::forgetCorrection(SolutionParts& step) const {
 
 /// Tells how well the equations are fulfilled, when the user wants to know.
 void Simulation::tellErrors(Pass& pass) {
-  const bool isStart = kgpf1.pass == 1 && kgpf1.correction == 0 && kgpf1.calculation == 1;
-  const ErrorReports moment = !isStart              ? ErrorReports::EachStep
-                              : kgpf1.isFirstPass() ? ErrorReports::AtStart
-                                                    : ErrorReports::EachSubinterval;
+  const bool isStart = kgpf1.pass == 1 && kgpf1.correction == 0;
+  const ErrorReports moment = !isStart || kgpf1.calculation > 1 ? ErrorReports::EachStep
+                              : kgpf1.isFirstPass()             ? ErrorReports::AtStart
+                                                                : ErrorReports::EachSubinterval;
   if (options.newton.reports >= moment) {
     collectErrors(pass).kgrele(
-        kgpf1.correction > 0  ? "Newton error terms (as at the start of this Newton correction step)"
-        : !isStart            ? "Newton error terms (as at the start of this simulation step)"
-        : kgpf1.isFirstPass() ? "Newton error terms (based on initial data)"
-                              : "Newton error terms (at the start of this subinterval)");
+        kgpf1.correction > 0     ? "Newton error terms (as at the start of this Newton correction step)"
+        : !isStart               ? "Newton error terms (as at the start of this simulation step)"
+        : kgpf1.subinterval == 1 ? "Newton error terms (based on initial data)"
+                                 : "Newton error terms (at the start of this subinterval)");
   }
 }
 
 EquationErrors Simulation::collectErrors(Pass& pass) {
   EquationErrors errors(newtonVariable_);
-  const Store<bool> needed = rxinc1::smnd;
-  rxinc1::smnd.assign(rxinc1::numvc, false);
-  rxinc1::smnd(newtonVariable_) = true;
+  Store<bool> variables(rxinc1::numvc);
+  variables(newtonVariable_) = true;
   const bool echo = std::exchange(pass.echo, false);
-  deliver(pass, errors);
+  deliver(pass, errors, std::move(variables));
   pass.echo = echo;
-  rxinc1::smnd = needed;
   return errors;
 }
 
@@ -95,8 +98,6 @@ void Simulation::tellFinalErrors() {
   if (options.newton.reports < ErrorReports::AtStartAndEnd) return;
   rxinc1::smnd(newtonVariable_) = true;
   Pass pass = nextPass();
-  kgrftd();
   formulas(pass);
-  kgcdf();
   collectErrors(pass).kgrele("Final Newton error terms (based on updated data)");
 }

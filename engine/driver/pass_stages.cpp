@@ -42,6 +42,24 @@ void tellSubinterval(std::string_view name) {
   if (kgpf1.subintervals > 1) say(" ({} {}.)", name, kgpf1.subinterval);
 }
 
+/// After how many of the statements' drivers something is due in this pass.
+struct Due {
+  static constexpr int never = -1;
+  int closure = never, shocks = never;
+};
+
+/// all: so many there are with the user's own statements. These may write files that closure or shocks are
+/// read from.
+Due dueInFormulas(int all) {
+  Due due;
+  if (!kgpf1.isFirstPass()) return due;
+  const bool hasShocks = options.simulation || areShocksGiven(),
+             waits = extraFilesForSimulation() || areShocksWritten();
+  if (hasShocks || kgclos()) due.closure = waits ? all : model().closureAfter;
+  if (hasShocks) due.shocks = !waits && shocksNeedCoefficients() ? model().shocksAfter : due.closure;
+  return due;
+}
+
 void tellBacksolve() {
   say("\n (Beginning the backsolve after pass {} of this {}-pass calculation.)", kgpf1.pass, kgpf1.passes);
   tellSubinterval("Subinterval number");
@@ -59,51 +77,33 @@ void Simulation::workOutCoefficients(Pass& pass) {
     chooseEnvironment();
     gatherShocks();
   } else {
-    kgrftd();
     formulas(pass);
   }
-  kgcdf();
   kgwacv();
-  if (debugs<141>() && kgpf1.isFirstPass()) reportSets();
   if (kgpf1.isFirstPass() && !areInRange(Tested::Initial)) goesOnOutOfRange(Tested::Initial);
   if (newtonVariable_ > 0 && options.simulation) tellErrors(pass);
 }
 
-/// Sets, reads, formulas, writes and displays, in model order. On the first pass closure and shocks are set
-/// as soon as what they need is known.
+/// Sets, reads, formulas, writes and displays, in model order; the user's own statements come last. On the
+/// first pass closure and shocks are set as soon as what they need is known.
 void Simulation::formulas(Pass& pass) {
   const StageTimer timer(options.solving.reportTimes && pass.kind != PassKind::Sets && !kgpf1.repeated,
                          "reads, formulas etc");
+  if (debugs<141>() && (kgpf1.isFirstPass() || pass.kind == PassKind::Reports)) reportSets();
   rxinc1::zdzval = rxinc1::ndzval = 0;
+  kgrftd();
   const std::span<const Driver> drivers = model().formulas;
-  std::size_t done = 0;
+  const auto all = static_cast<int>(drivers.size()) + 1;
+  const Due due = dueInFormulas(all);
   const bool echo = std::exchange(pass.echo, pass.echo && !kgpf1.repeated);
-  const auto carryOut = [&pass](const auto& statements) {  // arrays are told with their statements
-    if (pass.echo) return statements();
-    const har::Unnoticed quietly;
-    statements();
-  };
-  const auto runUntil = [&](int mark) {
-    carryOut([&] { runAll(drivers.subspan(done, static_cast<std::size_t>(mark) - done), pass); });
-    done = static_cast<std::size_t>(mark);
-  };
-  const bool hasShocks = options.simulation || areShocksGiven();
-  const bool choosesClosure = kgpf1.isFirstPass() && (hasShocks || kgclos());
-  const bool waits = extraFilesForSimulation() || areShocksWritten();
-  if (choosesClosure && !waits) {
-    runUntil(model().closureAfter);
-    chooseEnvironment();
-    const bool needsCoefficients = shocksNeedCoefficients();
-    if (hasShocks && !needsCoefficients) gatherShocks();
-    runUntil(model().shocksAfter);
-    if (hasShocks && needsCoefficients) gatherShocks();
-  }
-  runUntil(static_cast<int>(drivers.size()));
-  carryOut([&pass] { kgdeac(pass); });
-  if (choosesClosure && waits) {
-    kgcdf();
-    chooseEnvironment();
-    if (hasShocks) gatherShocks();
+  for (int done = 0; done <= all; ++done) {
+    if (done == all) kgcdf();
+    if (done == due.closure) chooseEnvironment();
+    if (done == due.shocks) gatherShocks();
+    if (done == all) break;
+    std::optional<har::Unnoticed> quietly;  // arrays are told with their statements
+    if (!pass.echo) quietly.emplace();
+    done + 1 < all ? drivers[static_cast<std::size_t>(done)](pass) : kgdeac(pass);
   }
   pass.echo = echo;
 }
@@ -129,9 +129,9 @@ void Simulation::gatherShocks() {
     kgshk();
     refuseImpossibleShocks(options.steps, options.subintervals, options.method);
   });
-  const bool areSubtotalsDue = !findsStates() || worksOutSubtotals(ComplementarityRun::Approximate);
-  subtotals_ = uxuist(!areSubtotalsDue);
-  if (!areSubtotalsDue) subtotals_.clear();  // mistakes in them are told all the same
+  // Those of an accurate run are read once more when it begins, but mistakes in them are told now.
+  subtotals_ = uxuist(findsStates() && options.complementarities.subtotals == ComplementarityRun::Accurate);
+  if (options.newton.on && !subtotals_.empty()) fail("E-Subtotals and Newton's method not compatible");
   withAnswers(askResults, [this] { wanted_ = kgssim(kgpf1.calculations); });
   withAnswers(askDescription, [this] { description_ = uxvdcf(method()); });
   writeCommandFile();
@@ -145,28 +145,43 @@ void Simulation::deliver(Pass& pass, EquationSystem& system) {
   pass.system = nullptr;
 }
 
-/// Fills the linear system of the pass. That of the first pass may be kept, or be that of an earlier run.
-void Simulation::equations(Pass& pass, PassShocks shocks) {
-  WholeMatrix whole;
-  const bool keeps = kgpf1.isFirstPass() && !files_.equations.empty();
-  const bool takes = kgpf1.isFirstPass() && startsFromEquations();
-  const bool isWhole = keeps || (debugs<12>() && !takes);
-  if (isWhole) deliver(pass, whole);
-  if (keeps) kgoreq(files_.equations, whole);
-  if (!options.simulation) return;
-  const StageTimer timer(options.solving.reportTimes && keeps, "organising equations");
-  system_.begin(std::move(shocks));
-  if (takes) {
-    whole = rdeq4(files_.oldEquations);
-    WholeMatrix fromValues;
+/// Delivers the submatrices of these variables, whichever the pass itself needs.
+void Simulation::deliver(Pass& pass, EquationSystem& system, Store<bool> variables) {
+  std::swap(rxinc1::smnd, variables);
+  deliver(pass, system);
+  std::swap(rxinc1::smnd, variables);
+}
+
+/// The first pass can keep its equations on a file, with the columns of all variables.
+WholeMatrix Simulation::keepEquations(Pass& pass) {
+  WholeMatrix matrix;
+  deliver(pass, matrix, Store<bool>(rxinc1::numvc, true));
+  const StageTimer timer(options.solving.reportTimes, "organising equations");
+  kgoreq(files_.equations, matrix);
+  return matrix;
+}
+
+/// The equations of the pass as one matrix, where there is one.
+std::optional<WholeMatrix> Simulation::wholeMatrix(Pass& pass) {
+  if (keepsEquations()) return keepEquations(pass);
+  WholeMatrix fromValues;
+  if (kgpf1.isFirstPass() && startsFromEquations()) {
+    WholeMatrix onFile = rdeq4(files_.oldEquations);
     deliver(pass, fromValues);
-    compareEquations(whole, fromValues);
+    compareEquations(onFile, fromValues);
+    return onFile;
   }
-  if (isWhole || takes) {
-    system_.take(whole);
-  } else {
-    deliver(pass, system_);
-  }
+  if (!debugs<12>()) return {};
+  deliver(pass, fromValues);
+  return fromValues;
+}
+
+/// Fills the linear system of the pass.
+void Simulation::equations(Pass& pass, PassShocks shocks) {
+  system_.begin(std::move(shocks));
+  const std::optional<WholeMatrix> matrix = wholeMatrix(pass);
+  matrix ? system_.take(*matrix) : deliver(pass, system_);
+  if (isAltered()) system_.kgsing(singular_.idleRows, singular_.idleColumns);
 }
 
 /// Solves the equations of the pass. Nothing if that is impossible, but may be possible in a shorter
@@ -181,11 +196,11 @@ std::optional<SolutionParts> Simulation::solve(Pass& pass, PassShocks shocks) {
   {
     const StageTimer timer(options.solving.reportTimes, "simulation");
     if (kgpf1.isFirstPass()) takeOldPivots();
-    SolveReport report = solveSystem();
+    const SolveReport report = solveSystem();
     if (report.singular && kgpf1.approximateRun) complementarities_->tellStates(currentData());
     if (!report.idleRows.empty() && kgpf1.isFirstPass()) {
       alterEquations(report);
-      report = solveSystem();
+      return {};
     }
     inaccurateEquations_ += report.inaccurate;
     if (report.singular) {
@@ -198,7 +213,7 @@ std::optional<SolutionParts> Simulation::solve(Pass& pass, PassShocks shocks) {
       kgtmem(MemoryReport::Now, storeUse(solverMemory_));
     }
   }
-  if (kgpf1.calculation == 1 && kgpf1.pass == 1 && kgpf1.correction == 0)
+  if (kgpf1.calculation == 1 && kgpf1.pass == 1 && kgpf1.correction == 0 && !kgpf1.approximateRun)
     ovrelaps("Elapsed time to do up to first solve (this subinterval) is", subintervalStart_);
   SolutionParts step = backsolve(pass);
   if (options.newton.on) forgetCorrection(step);
@@ -207,7 +222,7 @@ std::optional<SolutionParts> Simulation::solve(Pass& pass, PassShocks shocks) {
 
 SolveReport Simulation::solveSystem() {
   SolveSettings solving = options.solving;
-  solving.keepsEquations = kgpf1.isFirstPass() && !files_.equations.empty();
+  solving.keepsEquations = keepsEquations();
   solving.tellProgress = options.automatic.on;
   SolveReport report = kgsim(kgpf1, system_.left(), system_.right(), solving, system_.names(), solverMemory_);
   if (debugs<46>() && kgpf1.pass == 2 && kgpf1.attempt == 1) {
@@ -238,8 +253,8 @@ void Simulation::saveLuFile() const {
   oviefn(" New LU file is", closure::newLuFile);
 }
 
-/// Replaces equations that make the system structurally singular, if the user wants that. The results can
-/// only help to find out what is wrong, so one step for the whole shock will do.
+/// Notes equations that make the system structurally singular, if the user wants to solve it all the same:
+/// from now on others stand in their place.
 void Simulation::alterEquations(const SolveReport& singular) {
   if (!options.solvesSingular) {
     say("\n %% LHS Matrix is structurally singular. If you would\n"
@@ -249,20 +264,7 @@ void Simulation::alterEquations(const SolveReport& singular) {
     ovmanref::manreftt("ovd3.15.2");
     fail(singular.failure);
   }
-  for (const int row : singular.idleRows) alterations_.equations.push_back(system_.names().equation(row));
-  for (const int column : singular.idleColumns)
-    alterations_.variables.push_back(system_.names().variable(column));
-  system_.kgsing(singular.idleRows, singular.idleColumns);
-  system_.enlargeShocks(kgpf1.steps / kgpf1.length);
-
-  options.method = Method::Euler;
-  options.steps = {1};
-  options.subintervals = 1;
-  options.servants = 0;
-  options.automatic.on = false;
-  subintervals_ = Subintervals();
-  kgpf1.steps = kgpf1.passes = kgpf1.calculations = kgpf1.subintervals = 1;
-  kgpf1.length = 1;
+  singular_ = singular;
   say("\n Have modified the {} equations above and will now\n"
       "  attempt to solve the modified system.\n Hopefully the solution to this modified system will\n"
       "  assist you to find the cause of the singularity.",
@@ -288,7 +290,7 @@ SolutionParts Simulation::backsolve(Pass& pass) {
   const StageTimer timer(options.solving.reportTimes, "backsolve");
   tellBacksolve();
   SolutionParts parts = std::move(lastStep_);
-  parts.resize(subtotals_.size() + 1);
+  parts.resize(subtotalsNow().size() + 1);
   const bool echo = pass.echo;
   for (std::size_t part = parts.size(); part-- > 0;) {
     pass.echo = echo && part == 0;
@@ -320,14 +322,15 @@ PassShocks Simulation::shocksOfStep(const ShockShare& share) {
 PassShocks Simulation::shocksOf(const ShockShare& share) {
   const std::vector<float> shocks = kgpshk(share);
   PassShocks parts = system_.takeBackShocks();
-  parts.resize(subtotals_.size() + 1);
+  const std::span<const Subtotal> subtotals = subtotalsNow();
+  parts.resize(subtotals.size() + 1);
   for (std::vector<float>& part : parts) part.assign(static_cast<std::size_t>(rxinc1::totcol), 0);
   for (std::size_t i = 0; i < shocks.size(); ++i) {
     const Shock& shock = closure::shocks[i];
     const auto column = static_cast<std::size_t>(rxinc1::colbf(shock.variable) + shock.component - 1);
     parts.front()[column] = shocks[i];
-    for (std::size_t s = 0; s < subtotals_.size(); ++s) {
-      if (subtotals_[s].components.has(shock.variable, shock.component)) parts[s + 1][column] = shocks[i];
+    for (std::size_t s = 0; s < subtotals.size(); ++s) {
+      if (subtotals[s].components.has(shock.variable, shock.component)) parts[s + 1][column] = shocks[i];
     }
   }
   return parts;

@@ -41,8 +41,8 @@ void Simulation::run() {
   kgpf1.calculations = static_cast<int>(options.steps.size());
   if (!options.simulation || options.closureAnalysis != ClosureAnalysis::None) return readAndWrite();
   while (subintervals_.next()) solveSubinterval();
-  if (options.finalUpdates) writeUpdatedFiles(method());
   writeResults();
+  if (options.finalUpdates) writeUpdates();
   if (complementarities_ && !isAltered()) complementarities_->finish(currentData());
   if (newtonVariable_ > 0) tellFinalErrors();
   runReports();
@@ -58,9 +58,7 @@ void Simulation::preliminaryPass() {
     startFromValues(files_.oldValues);
   } else {
     Pass pass = nextPass();
-    kgrftd();
     formulas(pass);
-    kgcdf();
   }
   kgpf1.kind = PassKind::Simulation;
   kgpreq();
@@ -79,8 +77,8 @@ void Simulation::readAndWrite() {
   say("\n --->  Beginning the reads, formulas (etc).");
   Pass pass = nextPass();
   workOutCoefficients(pass);
+  if (keepsEquations()) keepEquations(pass);
   if (options.closureAnalysis != ClosureAnalysis::None) showClosure();
-  if (!files_.equations.empty()) equations(pass, {});
 }
 
 /// Applies the part of the shock that belongs to the current subinterval. What comes out counts if it is
@@ -90,6 +88,7 @@ void Simulation::solveSubinterval() {
   const StageTimer timer(options.solving.reportTimes && (kgpf1.subintervals > 1 || options.automatic.on),
                          filled("subinterval number {}", kgpf1.subinterval));
   const int inaccurateBefore = inaccurateEquations_;
+  say("KGRXEI1. Reset NWENSStartThisSubint to {}", inaccurateBefore);
   attempt_ = {};
   made_.clear();
   madeData_.clear();
@@ -103,6 +102,7 @@ void Simulation::solveSubinterval() {
     if (attempt_.finished) keep(std::move(*finished));
   }
   servants_.stop();
+  if (isAltered() && !attempt_.finished) return takeOneStep();
   SolutionParts reached;
   if (attempt_.finished) reached = extrapolate();
   const Decision decision = subintervals_.kgacok(attempt_);
@@ -119,6 +119,19 @@ void Simulation::solveSubinterval() {
   results_ = std::move(reached);
   start_.reset();
   inaccurateInAccepted_ += inaccurateEquations_ - inaccurateBefore;
+  if (options.automatic.on) say("KGRXEI1. Updated NWENSAllOKSubint to {}", inaccurateInAccepted_);
+}
+
+/// Altered equations are solved in one step for the whole shock: their results can only help to find out what
+/// is wrong.
+void Simulation::takeOneStep() {
+  options.method = Method::Euler;
+  options.steps = {1};
+  options.subintervals = 1;
+  options.servants = 0;
+  options.automatic.on = false;
+  kgpf1.calculations = 1;
+  subintervals_.beginAgain();
 }
 
 /// Finds where the calculations of a subinterval point to: the results up to its end, and its new data.
@@ -161,6 +174,7 @@ std::optional<FinishedCalculation> Simulation::solveCalculation() {
 }
 
 void Simulation::keep(FinishedCalculation calculation) {
+  if (rxcomp::numcp > 0) say("Calling KGUCM567");
   attempt_.inRange &= calculation.inRange;
   kgcshs(variables_, calculation.results.front(), {kgpf1.done, kgpf1.length});
   made_.push_back(std::move(calculation.results));
@@ -168,7 +182,14 @@ void Simulation::keep(FinishedCalculation calculation) {
   if (debugs<161>() && !coefficientFiles.udc.empty()) findReachedCoefficients();
   if (options.sup == Kept::None) return;
   useData(madeData_.back());
-  writeUpdatedFiles(method(), kgpf1.calculation);
+  writeUpdates(kgpf1.calculation);
+}
+
+/// Writes the updated data, or those of a single calculation. All else is worth having although they can't be
+/// written: the run goes on, and fails at its end.
+void Simulation::writeUpdates(int calculation) {
+  const std::string failure = failureOf([&] { writeUpdatedFiles(method(), calculation); });
+  if (lostData_.empty()) lostData_ = failure;
 }
 
 /// One more pass, from the data that a calculation ends with, finds what the coefficients are there.
@@ -178,9 +199,7 @@ void Simulation::findReachedCoefficients() {
   kgpf1.pass = kgpf1.passes + 1;
   kgpf1.repeated = true;
   Pass pass = nextPass();
-  kgrftd();
   formulas(pass);
-  kgcdf();
   kgpf1.repeated = false;
   writeReachedCoefficients(kgpf1.calculation);
 }
@@ -211,7 +230,8 @@ bool Simulation::solvePass(Calculation& calculation) {
   tellPass();
   const StageTimer timer(options.solving.reportTimes, filled("step {}", kgpf1.pass));
   Pass pass = nextPass();
-  const bool isRepeated = start_ && kgpf1.pass == 1;
+  // With debug switch 43 a smaller shock isn't divided into steps that are smaller by as much.
+  const bool isRepeated = start_ && kgpf1.pass == 1 && !debugs<43>();
   kgpf1.repeated = isRepeated;
   workOutCoefficients(pass);
   kgpf1.repeated = false;
@@ -224,13 +244,17 @@ bool Simulation::solvePass(Calculation& calculation) {
   if (!start_) start_ = {currentData(), kgpf1.length / kgpf1.steps, *step, system_.solution()};
   if (kgpf1.calculation == 1 && kgpf1.pass == 1) startServants();
   accuracy_->kgsmv(step->front());
-  calculation.kgcbsl(*step);
-  if (accuracyFile_ && debugs<1>())
-    kgesl(*accuracyFile_, variables_, wanted_.followed, *step, calculation.results());
+  addStep(calculation, *step);
   lastStep_ = std::move(*step);
   update(pass);
   if (!goesOn(areInRange(Tested::Updated), Tested::Updated)) return false;
   return !options.newton.on || correct(calculation, kgpf1.pass == kgpf1.passes);
+}
+
+void Simulation::addStep(Calculation& calculation, const SolutionParts& step) {
+  calculation.kgcbsl(step);
+  if (accuracyFile_ && debugs<1>())
+    kgesl(*accuracyFile_, variables_, wanted_.followed, step, calculation.results());
 }
 
 /// Whether the attempt goes on when values may have left their ranges.

@@ -41,13 +41,16 @@ class Simulation {
   void preliminaryPass();
   void readAndWrite();
   void solveSubinterval();
+  void takeOneStep();
   SolutionParts extrapolate();
   std::optional<FinishedCalculation> solveCalculation();
   void keep(FinishedCalculation calculation);
+  void writeUpdates(int calculation = 0);
   void findReachedCoefficients();
   void startServants();
   static void tellPass();
   bool solvePass(Calculation& calculation);
+  void addStep(Calculation& calculation, const SolutionParts& step);
   bool goesOn(bool inRange, Tested which);
 
   // What the simulation leaves behind:
@@ -61,17 +64,22 @@ class Simulation {
   void workOutCoefficients(Pass& pass);
   void formulas(Pass& pass);
   static void deliver(Pass& pass, EquationSystem& system);
+  static void deliver(Pass& pass, EquationSystem& system, Store<bool> variables);
+  WholeMatrix keepEquations(Pass& pass);
+  std::optional<WholeMatrix> wholeMatrix(Pass& pass);
   void equations(Pass& pass, PassShocks shocks);
   void chooseEnvironment();
   bool startsFromEquations() const { return !files_.oldEquations.empty(); }
+  bool keepsEquations() const { return kgpf1.isFirstPass() && !files_.equations.empty(); }
   void gatherShocks();
   std::optional<SolutionParts> solve(Pass& pass, PassShocks shocks);
   SolveReport solveSystem();
   void takeOldPivots();
   void saveLuFile() const;
   void alterEquations(const SolveReport& singular);
-  /// The equations had no solution, and were altered so that one step could show why.
-  bool isAltered() const { return !alterations_.equations.empty(); }
+  /// The equations have no solution, and are altered so that one step can show why.
+  bool isAltered() const { return !singular_.idleRows.empty(); }
+  Alterations alterations() const;
   SolutionParts firstStepAgain();
   SolutionParts backsolve(Pass& pass);
   void update(Pass& pass);
@@ -90,10 +98,10 @@ class Simulation {
   // Only in models with complementarities:
   bool findsStates() const;
   void noteStates();
-  bool worksOutSubtotals(ComplementarityRun run) const;
-  void takeSubtotals(ComplementarityRun run);
+  std::span<const Subtotal> subtotalsNow() const;
   bool approximateRun();
   bool solveApproximately(Calculation& calculation, ApproximateSteps& steps, DataVersion& start);
+  SolutionParts takePart(Pass& pass, const SolutionParts& whole, double part, const DataVersion& before);
   void finishAccurateRun(SolutionParts& reached, const DataVersion& data);
 
   SimulationMethod method() const;
@@ -111,7 +119,7 @@ class Simulation {
   std::vector<std::string> description_;
   std::optional<SolutionAccuracy> accuracy_;
   Levels levels_;
-  Alterations alterations_;
+  SolveReport singular_;  ///< of a first pass whose equations must be altered; empty otherwise
 
   /// Where a subinterval starts. All its calculations begin there, and all attempts at it. From the same data
   /// a shock that is smaller has results that are smaller by as much, so only one first step is worked out.
@@ -131,8 +139,8 @@ class Simulation {
   SolutionParts results_;                              ///< over all subintervals so far
   int newtonVariable_ = variableNamed("$del_Newton");  ///< tells what equations lack; 0 in most models
   std::optional<Complementarities> complementarities_;
-  SolutionParts approximate_;               ///< results of their approximate run
-  std::vector<Subtotal> waitingSubtotals_;  ///< of the approximate run, during the accurate one
+  SolutionParts approximate_;  ///< results of their approximate run
+  std::string lostData_;       ///< why updated data couldn't be written
   int inaccurateEquations_ = 0, inaccurateInAccepted_ = 0;
   Moment subintervalStart_, firstSolved_;  ///< the first solution of a calculation
   std::optional<StageTimer> formulasAndEquations_;

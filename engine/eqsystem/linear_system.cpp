@@ -121,14 +121,6 @@ void LinearSystem::kgsing(const std::vector<int>& rows, const std::vector<int>& 
   show("Modified LHS:", left_);
 }
 
-void LinearSystem::enlargeShocks(double factor) {
-  for (auto* parts : {&shocks_, &right_}) {
-    for (std::vector<float>& part : *parts) {
-      for (float& value : part) value = static_cast<float>(value * factor);
-    }
-  }
-}
-
 RightSides LinearSystem::right() {
   return {right_.begin(), right_.end()};
 }

@@ -29,8 +29,6 @@ class LinearSystem : public EquationSystem {
   /// Helps out a system that is structurally singular: each of these equations now says that one of these
   /// endogenous components doesn't change. Both are known by their places on the left-hand side.
   void kgsing(const std::vector<int>& rows, const std::vector<int>& columns);
-  /// The shocks become this many times as large.
-  void enlargeShocks(double factor);
 
   const LeftSide& left() const { return left_; }
   /// The right-hand sides, in the order of the shocks: the sums of coefficient times shock, which the

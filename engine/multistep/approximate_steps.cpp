@@ -22,6 +22,12 @@ double growth(double length) {
 
 }  // namespace
 
+double partToChange(const StateChanges& changes) {
+  const bool isWhole =
+      !setup::options.complementarities.redoesSteps || debugs<182>() || changes.first >= lateChange;
+  return isWhole ? 1 : changes.first + behind;
+}
+
 bool ApproximateSteps::next() {
   done_ = reachesEnd() ? 1 : done_ + length_;
   if (done_ == 1) return false;
@@ -43,11 +49,6 @@ bool ApproximateSteps::reachesEnd() const {
 
 bool ApproximateSteps::isLikeTheLast() const {
   return !hasChanged_ && last_ <= length_ * 1.0001 && last_ >= length_ * 0.9999;
-}
-
-void ApproximateSteps::goToEnd() {
-  length_ = solved_ = 1 - done_;
-  isRedone_ = true;
 }
 
 bool ApproximateSteps::kgcprs(const StateChanges& changes) {

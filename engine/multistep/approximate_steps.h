@@ -7,21 +7,22 @@ struct StateChanges {
   double first = 1;  ///< part of the step after which the first one did
 };
 
+/// How much of a Newton correction is made: one in which a state changes ends just behind that too.
+double partToChange(const StateChanges& changes);
+
 class ApproximateSteps {
  public:
   explicit ApproximateSteps(int number) : usual_(1.0 / number) {}
 
   /// Begins the next step; false when the subinterval has been passed.
   bool next();
-  /// The current step leads to the end of the subinterval, whatever happens in it.
-  void goToEnd();
   /// Whether the current step leads to the end of the subinterval.
   bool reachesEnd() const;
   /// Whether the step has to be done again with another length, after what happened in it.
   bool kgcprs(const StateChanges& changes);
 
-  /// Whether the step is as long as the one before it, in which no state changed: then results that vary much tell
-  /// something.
+  /// Whether the step is as long as the one before it, in which no state changed: then results that vary much
+  /// tell something.
   bool isLikeTheLast() const;
 
   double done() const { return done_; }              ///< part of the subinterval before this step

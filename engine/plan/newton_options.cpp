@@ -59,6 +59,10 @@ void readNewtonOptions(bool isMethod) {
   }
   newton.on = isMethod || newton.corrections;
   if (!newton.on) return refuseNewtonStatements();
+  if (options.automatic.on) {
+    say("\n %% Automatic accuracy cannot be used with Newton's method.");
+    fail("E-Aut acc and Newton incompatible");
+  }
   if (options.method != Method::Euler) {
     say("\n For Newton solution, you must select Newton's  method or Euler's method.");
     ovmanref::manreftt("ovd3.7.5");
@@ -78,15 +82,6 @@ void checkNewtonOptions() {
         "   Did you use option NWT when you ran Kelmar?");
     ovmanref::manreftt("ovd3.7.5");
     fail("E-Newton variable not found");
-  }
-  if (options.steps.size() > 1) {
-    say(" %% For Newton's method, only one number after steps is allowed, not {}.", options.steps.size());
-    fail("E-Newton's method and nmstsl > 1");
-  }
-  if (isGiven("subtotal")) fail("E-Subtotals and Newton's method not compatible");
-  if (options.automatic.on) {
-    say("\n %% Automatic accuracy cannot be used with Newton's method.");
-    fail("E-Aut acc and Newton incompatible");
   }
   say(" (Each euler step followed by {} newton corrections,\n"
       "  with {} extra newton corrections after the last step.)",

@@ -115,7 +115,7 @@ const Option initialRangeTest[] = {
               "E-Unexpected range test initial values"},
 };
 
-constexpr int mostSteps = 1'000'000;
+constexpr int mostSteps = 1'000'000;  ///< of a calculation; also the most subintervals
 
 /// Shows the statement or key that gave the steps, if one did, says what is wrong with them and fails.
 [[noreturn]] void refuseSteps(const Instruction* given, std::string_view reason, std::string_view code) {
@@ -178,6 +178,12 @@ void checkSteps(const Instruction* statement, const std::vector<int>& steps) {
                 "  you specify step numbers and automatic accuracy.",
                 "E-Unexpected number of steps specified");
   }
+  if (options.newton.on && steps.size() > 1) {
+    refuseSteps(
+        statement,
+        filled(" %% For Newton's method, only one number after steps is allowed, not {}.", steps.size()),
+        "E-Newton's method and nmstsl > 1");
+  }
   if (steps.back() > mostSteps) {
     refuseSteps(statement, " %% At most 1000000 steps are allowed.", "E-Too many steps");
   }
@@ -215,6 +221,7 @@ void readSubintervals() {
   if (*given < 1) {
     refuse("E-Subinterval number problem", "  Number of subintervals must be at least 1.");
   }
+  if (*given > mostSteps) refuse("E-Too many subintervals", " %% At most 1000000 subintervals are allowed.");
   if (options.steps.size() == 1 && *given > 1) {
     refuse("E-Subinterval/steps problem",
            "\n %% You have specified {} subintervals but are only\n"
@@ -251,11 +258,16 @@ void readMethod() {
     if (nameOf(method).word.front() == letter) options.method = method;
   }
   readNewtonOptions(isNewton);
-  const Instruction* const statement = cmgnck("steps =");
-  options.steps = stepsOf(statement);
-  const Instruction* const kept = cmgnck("msc =");
-  if (kept) keepCalculations(options.steps, *kept);
-  checkSteps(kept ? kept : statement, options.steps);
+  const Instruction* given = cmgnck("steps =");
+  options.steps = stepsOf(given);
+  if (const Instruction* const others = cmgnck("key-steps =")) {
+    given = others;
+    options.steps = stepsOf(given);
+  } else if (const Instruction* const kept = cmgnck("msc =")) {
+    given = kept;
+    keepCalculations(options.steps, *kept);
+  }
+  checkSteps(given, options.steps);
   tellSteps(isNewton ? "newton" : nameOf(options.method).onFiles, options.steps);
   checkNewtonOptions();
   readSubintervals();

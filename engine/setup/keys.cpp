@@ -49,7 +49,7 @@ constexpr Key keys[] = {
     {"nosim", Value::None, "simulation = no ;", "[Not doing a simulation (command line)]"},
     {"nps", Value::None, "postsim = no ;", "[Postsim processing suppressed (from command line)]"},
     {"udc", Value::None, "UDC file = yes ;", "[Will produce UDC file (command line).]"},
-    {"steps", Value::Steps, "steps = {} ;", " [Steps set as {} (from command line).]"},
+    {"steps", Value::Steps, "key-steps = {} ;", " [Steps set as {} (from command line).]"},
     {"msc", Value::Calculations, "msc = {} ;", ""},
     {"deb", Value::Whole, "", "[DEBG({}) set (from command line)]"},
     {"serv1", Value::None, "servants = 1 ;", "[Will be master with 1 servants (from command line)]"},

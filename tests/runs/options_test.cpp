@@ -1,5 +1,7 @@
 // What users can ask for around the passes of a simulation.
 
+#include <random>
+
 #include "market_test.h"
 #include "support/messages.h"
 
@@ -89,6 +91,26 @@ TEST_F(PassOptions, TheSameDataAreShownOnce) {
   EXPECT_EQ(countOf("up to first solve", ending.told), 1);
 }
 
+/// With debug switch 43 a step isn't half of one that covers twice as much.
+TEST_F(PassOptions, EachCalculationHasItsOwnFirstStep) {
+  SolutionReader solution = simulate(
+      MARKET, commands("shock side = 20 ;\nmethod = euler ;\nsteps = 1 2 3 ;\ndebug options = 43 ;\n"));
+  EXPECT_NEAR(solution.changes("area")[0], 44, 0.1);
+}
+
+/// Only the updated data are lost that can't be written.
+TEST_F(PassOptions, ResultsStayWhenUpdatedDataHaveNoPlace) {
+  const std::string usual = commands(shocks + "steps = 2 4 6 ;\n");
+  const std::vector<float> expected = simulate(MARKET, usual).file().reals("CUMS").values;
+  std::filesystem::remove("run.sl4");
+  std::filesystem::remove("run.slc");
+  std::string full = usual;
+  full.replace(full.find("after.har"), 9, "/dev/full");
+  EXPECT_EQ(run(MARKET, "run", full).status, 1);
+  EXPECT_EQ(SolutionReader("run.sl4").file().reals("CUMS").values, expected);
+  EXPECT_TRUE(std::filesystem::exists("run.slc"));
+}
+
 TEST_F(PassOptions, ASingleCalculationIsNotKeptTwice) {
   SolutionReader solution = simulate(MARKET, commands(shocks + "steps = 4 ;\nSSL = all ;\nSUP = all ;\n"));
   EXPECT_FALSE(solution.file().has("STDS"));
@@ -105,6 +127,45 @@ TEST_F(PassOptions, ShocksCountWithoutASimulation) {
   const Ending wrong = run(MARKET, "run", commands(only + "shock demand = uniform 60 ;\n"));
   EXPECT_EQ(wrong.status, 1);
   EXPECT_THAT(wrong.told, testing::HasSubstr("'demand' is not one of the variables"));
+}
+
+/// Whatever else a run shows, keeps or works out, in any combination.
+TEST_F(PassOptions, TheResultsStayTheSame) {
+  const std::vector<std::vector<std::string>> choices{
+      {"EAA = yes ;", "EAA = no ;"},
+      {"DWS = yes ;", "NDS = yes ;", "display file = shown.txt ;", "xdisplay WANTED ;"},
+      {"NWR = yes ;",
+       "xfile (new) MORE \"more.har\" ;\nxset DEAR = GOODS - \"apples\" ;\n"
+       "xwrite (all,d,DEAR) VALUE(d) to file MORE header \"DEAR\" ;"},
+      {"postsim = no ;",
+       "xpostsim (begin) ;\nxset LAST = GOODS ranked up by x ;\nxdisplay x ;\n"
+       "xpostsim (end) ;"},
+      {"SLC file = no ;", "UDC file = yes ;", "UDC file = yes ;\nAVC file = yes ;"},
+      {"servants = 1 ;", "servants = 2 ;"},
+      {"subtotal need = need ;\nsubtotal side = place ;"},
+      {"SSL = all ;\nSUP = last ;"},
+      {"extrapolation accuracy file = yes ;"},
+      {"equations file = whole ;"},
+      {"condensation information file = condensed.txt ;"},
+      {"levels results = no ;", "assertions = no ;", "range test initial values = no ;", "SUI = yes ;"},
+      {"CPU = yes ;", "log file = yes ;", "WHS = no ;", "initialise coefficients = 5 ;"},
+      {"debug options = 1 84 139 176 ;", "debug options = 12 141 168 192 ;", "debug options = 14 161 ;",
+       "debug options = 74 110 206 ;"}};
+  std::mt19937 random(23);
+  const auto draw = [&random](std::size_t below) { return random() % below; };
+  const std::string usual = commands(shocks + "steps = 2 4 6 ;\n");
+  const std::vector<float> expected = simulate(MARKET, usual).file().reals("CUMS").values;
+  for (int i = 0; i < 40; ++i) {
+    std::string more;
+    for (const std::vector<std::string>& choice : choices) {
+      if (draw(2) == 0) more += choice[draw(choice.size())] + '\n';
+    }
+    write("run.cmf", usual + more);
+    std::filesystem::remove("run.sl4");
+    ASSERT_EQ(ChildProcess("/usr/bin/timeout", {"20", MARKET, "-cmf", "run.cmf"}, "run.out").wait(), 0)
+        << more << contentOf("run.out");
+    EXPECT_EQ(SolutionReader("run.sl4").file().reals("CUMS").values, expected) << more;
+  }
 }
 
 /// What a switch shows isn't there without it.
