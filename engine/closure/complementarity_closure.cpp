@@ -8,6 +8,7 @@
 #include "closure/shock_values.h"
 #include "registry/rxcomp.h"
 #include "registry/rxinc1.h"
+#include "setup/options.h"
 #include "support/failure.h"
 #include "support/messages.h"
 
@@ -33,6 +34,7 @@ void checkClosureOf(const Complementarity& one) {
     say("\n A variable associated with a complementarity is \n    not in the condensed system.");
     fail("E-Var assoc with complementarity not in condensed");
   }
+  if (!setup::options.complementarities.approximateRun) return;  // the closure itself may hold states
   bool isRight = true;
   const auto wrong =
       std::ranges::count_if(one.places, [&](int c) { return closure::exogenous.has(one.variable, c); });

@@ -18,6 +18,8 @@
 
 namespace {
 
+constexpr float rounding = 1E-6F;  ///< of a level that rests at its bound, relative to that
+
 const ComplementarityOptions& options() {
   return setup::options.complementarities;
 }
@@ -131,7 +133,9 @@ class Table {
 /// Whether a variable lies between its bounds; tells when it doesn't. run: "accurate simulation".
 bool isWithinBounds(const Complementarity& one, int component, const Standing& standing, const char* run) {
   const auto slack = [&one](float bound) {
-    return one.variableTolerance * (bound == 0 ? 1 : std::abs(bound));
+    const float size = std::abs(bound);
+    if (std::isinf(bound)) return 0.0F;  // there is no bound
+    return std::max(one.variableTolerance * (size == 0 ? 1 : size), rounding * size);
   };
   const bool isLow = standing.variable < standing.lower - slack(standing.lower);
   const bool isHigh = standing.variable > standing.upper + slack(standing.upper);

@@ -37,6 +37,14 @@ void readSubtotals() {
       asked.subtotals == ComplementarityRun::Approximate ? "approximate" : "accurate");
 }
 
+/// Without an accurate run, or with subtotals of that alone, the approximate solution is no subtotal.
+void passOverNeedlessPlace() {
+  const bool matters =
+      asked.approximateRun && asked.accurateRun && asked.subtotals == ComplementarityRun::Approximate;
+  const Instruction* const statement = matters ? nullptr : cmgnck("complementarity approx_as_subtot =");
+  if (statement) say("\n (The {} makes no difference in this run.)", nameOf(*statement));
+}
+
 const Option statements[] = {
     Switch{"complementarity do_approx_run", &asked.approximateRun, true,
            "Will do approx run for complementarities", "Will not do approx run for complementarities"},
@@ -61,6 +69,7 @@ const Option statements[] = {
     Switch{"complementarity do_acc_run", &asked.accurateRun, true,
            "Will do accurate run for complementarities", "Will not do accurate run for complementarities"},
     readSubtotals,
+    passOverNeedlessPlace,
     OneOf{"complementarity approx_as_subtot =",
           "flyn",
           {{&asked.approximateAsSubtotal,
@@ -95,6 +104,7 @@ void readTolerance(const Instruction& statement, const ToleranceKind& kind, std:
            " Expected real value for complementarity tolerance");
   }
   const std::string& name = statement.word(5);
+  if (name != ";") expectWord(statement, 6, ";");
   std::size_t target = 0;
   if (name != ";") {
     const auto found = std::ranges::find_if(

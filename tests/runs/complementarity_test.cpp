@@ -11,20 +11,22 @@ namespace {
 
 class Quota : public RunTest {
  protected:
-  /// Spending on the four goods, in percent; tea and cloth are below their quotas at first, steel and cars at
-  /// them.
-  static std::string commands(const std::array<double, 4>& spending, double limits, const std::string& more) {
+  /// By how many percent spending on the goods changes. At first tea and cloth are below their quotas, steel
+  /// and cars at them; wine just reaches its quota.
+  using Spending = std::array<double, 5>;
+  static std::string commands(const Spending& spending, double limits, const std::string& more) {
     return filled(
         "exogenous p_SPENT p_PRICE p_LIMIT $del_Newton ;\nrest endogenous ;\nverbal description = Quotas;\n"
-        "shock p_SPENT = {} {} {} {} ;\nshock p_LIMIT = uniform {} ;\n{}",
-        spending[0], spending[1], spending[2], spending[3], limits, more);
+        "shock p_SPENT = {} {} {} {} {} ;\nshock p_LIMIT = uniform {} ;\n{}",
+        spending[0], spending[1], spending[2], spending[3], spending[4], limits, more);
   }
 
-  static void expectTruth(SolutionReader& solution, const std::array<double, 4>& spending, double limits,
+  static void expectTruth(SolutionReader& solution, const Spending& spending, double limits,
                           const std::string& run) {
     const std::vector<float> imports = solution.changes("p_IMPORTS"), rents = solution.changes("p_RENT");
-    for (std::size_t g = 0; g < 4; ++g) {
-      const double before = g < 2 ? 100 : 80, limit = (g < 2 ? 120 : 80) * (1 + limits / 100),
+    constexpr Spending limitsBefore{120, 120, 80, 80, 100};
+    for (std::size_t g = 0; g < spending.size(); ++g) {
+      const double before = std::min(limitsBefore[g], 100.0), limit = limitsBefore[g] * (1 + limits / 100),
                    spent = 100 + spending[g], sold = std::min(spent, limit);
       EXPECT_NEAR(imports[g], 100 * (sold / before - 1), 2e-3) << run << g;
       EXPECT_NEAR(rents[g], 100 * (spent / sold / (100 / before) - 1), 2e-3) << run << g;
@@ -34,8 +36,7 @@ class Quota : public RunTest {
 
 TEST_F(Quota, BindsWhenImportsReachIt) {
   const std::string gragg = "method = gragg ;\nsteps = 4 8 12 ;\n";
-  for (const auto& [spending, limits, how] :
-       std::initializer_list<std::tuple<std::array<double, 4>, double, std::string>>{
+  for (const auto& [spending, limits, how] : std::initializer_list<std::tuple<Spending, double, std::string>>{
            {{50, 10, -10, -40}, 0, gragg},  // starts to bind, never binds, always binds, stops binding
            {{50, 10, -10, -40}, 5, gragg + "subintervals = 3 ;\n"},
            {{90, 25, 30, -21}, 10, gragg + "automatic accuracy = yes ;\n"},
@@ -45,7 +46,15 @@ TEST_F(Quota, BindsWhenImportsReachIt) {
            {{50, 10, -10, -40}, 0, gragg + "complementarity redo_steps = no ;\n"},
            {{50, 10, -10, -40}, 0, "method = euler ;\nsteps = 10 ;\ncomplementarity do_acc_run = no ;\n"},
            {{50, 10, -10, -40}, 0, "method = newton ;\nsteps = 1 ;\ncomplementarity do_acc_run = no ;\n"},
-           {{0, 0, 0, 0}, 1, gragg}}) {
+           {{0, 0, 0, 0}, 1, gragg},
+           {{51, -60, 79, 21, -31}, 22, gragg + "complementarity tolerance = 0 ;\n"},
+           {{50, 10, -10, -40, -30}, -20, gragg},
+           // States change in corrections too, and no shock closes the gaps.
+           {{-9, -9, 16, -14}, 28, "method = newton ;\nsteps = 1 ;\nauto_shocks = no ;\n"},
+           {{50, 10, -10, -40},
+            0,
+            "method = newton ;\nsteps = 1 ;\ncomplementarity do_acc_run = no ;\n"
+            "complementarity approx_as_subtot = yes ;\n"}}) {
     SolutionReader solution = simulate(QUOTA, commands(spending, limits, how));
     expectTruth(solution, spending, limits, how);
   }
@@ -66,7 +75,7 @@ TEST_F(Quota, DebugSwitchesFollowAndChangeTheApproximateRun) {
 }
 
 TEST_F(Quota, StatesAndSubtotalsAreKept) {
-  const std::array<double, 4> spending{50, 10, -10, -40};
+  const Spending spending{50, 10, -10, -40};
   SolutionReader solution =
       simulate(QUOTA, commands(spending, 5,
                                "method = gragg ;\nsteps = 2 4 6 ;\nsubintervals = 2 ;\nslc file = yes ;\n"
@@ -80,10 +89,20 @@ TEST_F(Quota, StatesAndSubtotalsAreKept) {
   }
   har::Reader coefficients("run.slc");
   const std::vector<float> states = coefficients.reals("C001").values;
-  EXPECT_THAT(std::vector(states.begin(), states.begin() + 8), testing::ElementsAre(1, 1, 2, 2, 2, 1, 2, 1));
+  EXPECT_THAT(std::vector(states.begin(), states.begin() + 10),
+              testing::ElementsAre(1, 1, 2, 2, 2, 2, 1, 2, 1, 1));
   EXPECT_THAT(coefficients.find("C001")->arguments[1].elements,
               testing::ElementsAre("STATE-PRE", "STATE-POST", "VAR-PRE", "VAR-POST", "EXP-PRE", "EXP-POST",
                                    "LB-PRE", "LB-POST"));
+}
+
+/// Without an approximate run the user's closure can hold states itself.
+TEST_F(Quota, StatesCanBeHeldByTheClosure) {
+  SolutionReader solution =
+      simulate(QUOTA, commands({10, 10, 30, 10, 10}, 0,
+                               "method = gragg ;\nsteps = 4 8 12 ;\ncomplementarity do_approx_run = no ;\n"
+                               "swap c_quota@E(\"steel\") = quota@D(\"steel\") ;\n"));
+  expectTruth(solution, {10, 10, 30, 10, 10}, 0, "held");
 }
 
 /// On the accurate run a bound that holds is a shock like others.
@@ -118,7 +137,7 @@ TEST_F(Quota, StatesMayDifferWhereBothHold) {
     const Ending ending =
         run(QUOTA, "run",
             "exogenous p_SPENT p_PRICE p_LIMIT $del_Newton ;\nrest endogenous ;\nverbal "
-            "description = Quotas;\nshock p_SPENT = 20.00001 19.99999 0 0 ;\nmethod = gragg ;\n"
+            "description = Quotas;\nshock p_SPENT = 20.00001 19.99999 0 0 0 ;\nmethod = gragg ;\n"
             "steps = 2 4 6 ;\n" +
                 more);
     EXPECT_EQ(ending.status, status) << more;
@@ -127,7 +146,7 @@ TEST_F(Quota, StatesMayDifferWhereBothHold) {
 }
 
 TEST_F(Quota, TellsWhatCannotBe) {
-  const std::array<double, 4> spending{50, 10, -10, -40};
+  const Spending spending{50, 10, -10, -40};
   const std::string gragg = "method = gragg ;\nsteps = 2 4 6 ;\n";
   for (const auto& [more, code] : {
            std::pair{
@@ -149,10 +168,22 @@ TEST_F(Quota, TellsWhatCannotBe) {
             "E-conflict in setting complementarity tolerance"},
            {"complementarity steps_approx_run = 0 ;\n", "E-Must be at least 1 Euler step in approx run"},
            {"levels results = no ;\n", "E-Ignoring levels results not allowed with complementarities"},
+           {"complementarity tolerance = 0.1 quota x ;\n", "Expected ';' but found 'x'."},
        }) {
     const Ending ending = run(QUOTA, "run", commands(spending, 0, gragg + more));
     EXPECT_EQ(ending.status, 1) << more;
     EXPECT_THAT(ending.told, testing::HasSubstr(code)) << more;
+  }
+}
+
+TEST_F(Quota, ItsApproximateRunIsNoSubtotalOfNewtonsMethod) {
+  for (const std::string place : {"yes", "last"}) {
+    const Ending ending =
+        run(QUOTA, "run",
+            commands({50, 10, -10, -40}, 0,
+                     "method = newton ;\nsteps = 2 ;\ncomplementarity approx_as_subtot = " + place + " ;\n"));
+    EXPECT_EQ(ending.status, 1);
+    EXPECT_THAT(ending.told, testing::HasSubstr("E-Subtotals and Newton's method not compatible"));
   }
 }
 
