@@ -52,7 +52,7 @@ struct ZeroLevel {
   int subinterval, passes;  ///< so many have been done in the subinterval
 };
 std::optional<ZeroLevel> zeroLevel(float shock, int steps, int subintervals, Method method) {
-  const int passes = method == Method::Gragg ? steps + 1 : steps;
+  const int passes = passesOf(method, steps);
   for (int subinterval = 1; subinterval <= subintervals; ++subinterval) {
     for (int done = subinterval > 1 ? 0 : 1; done < passes; ++done) {
       const double all = static_cast<double>(steps) * subintervals;
@@ -70,16 +70,16 @@ void showStatement(const Shock& shock) {
   cmsep();
 }
 
-void refuseZeroLevel(const Shock& shock, const ZeroLevel& zero, int steps, bool severalSubintervals,
+void refuseZeroLevel(const Shock& shock, const ZeroLevel& zero, int passes, bool severalSubintervals,
                      bool midpointWorks) {
   showStatement(shock);
   say("\n The shock of {} per cent to {}\n  would result in that variable being exactly zero (in",
       shock.value, kgcvac(VariableNo{shock.variable}, shock.component));
   if (severalSubintervals) {
     say("  levels) during subinterval number {},\n  after {} passes of the {}-pass simulation.",
-        zero.subinterval, zero.passes, steps);
+        zero.subinterval, zero.passes, passes);
   } else {
-    say("  levels) after {} passes of the {}-pass simulation.", zero.passes, steps);
+    say("  levels) after {} passes of the {}-pass simulation.", zero.passes, passes);
   }
   say(" This would make it impossible to assign a shock to this\n  percentage-change variable on pass "
       "number {}.\n To rectify this, either change the number of passes\n  in this simulation or change "
@@ -123,7 +123,7 @@ void refuseImpossibleShocks(const std::vector<int>& steps, int subintervals, Met
     };
     for (const int n : steps) {
       if (const auto zero = zeroLevel(shock.value, n, subintervals, method)) {
-        refuseZeroLevel(shock, *zero, n, subintervals > 1,
+        refuseZeroLevel(shock, *zero, passesOf(method, n), subintervals > 1,
                         method == Method::Gragg && std::ranges::none_of(steps, zeroWith(Method::Midpoint)));
       }
       if (shock.value > -100 && shock.value < -99.9f && method == Method::Gragg)

@@ -181,8 +181,17 @@ void kgpeac() {
       return std::ranges::count(statements, keyword,
                                 [](const Instruction* one) { return one->words.front(); });
     };
-    say(" NEXFL={}, NEXST={}, NEXSS={}\n NEXWR={}, NEXDS={}, NEXTR={}", count("xfile"), count("xset"),
-        rxinc5::numss - subsets, count("xwrite"), count("xdisplay"), count("xtransfer"));
+    const auto newSubsets = rxinc5::numss - subsets;
+    say(" NEXFL={}, NEXIG={}\n NEXST={}, NEXSS={}\n NEXWR={}, NEXDS={}\n NEXTR={}", count("xfile"),
+        std::ssize(statements) - count("xpostsim") - count("xsubset") + newSubsets, count("xset"), newSubsets,
+        count("xwrite"), count("xdisplay"), count("xtransfer"));
+    for (const auto& [table, number] : {std::pair{"ST", rxinc5::numst},
+                                        {"SS", rxinc5::numss},
+                                        {"IG", rxinc5::numig},
+                                        {"FL", rxinc5::numfl},
+                                        {"WR", rxinc5::numwr},
+                                        {"TR", rxinc5::numtr}})
+      say(" [NUM{}={}, MMN{}={}]", table, number, table, number);  // tables are as large as they must be
   }
   say("\n [Finished checking \"extra\" statements on the Command file.]\n");
 }

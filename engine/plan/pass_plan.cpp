@@ -186,7 +186,8 @@ void klcdpd(bool hasClosure) {
     int count;
     std::string_view does, what;
   };
-  const int displays = options.displays ? rxinc5::numds : 0, writes = options.writes ? rxinc5::numwr : 0;
+  const int displays = options.displays ? rxinc5::numds : 0, writes = options.writes ? rxinc5::numwr : 0,
+            transfers = options.writes ? rxinc5::numtr : 0;
   const int assertions = kgbas1::doasch == Severity::Ignore ? 0 : rxinc5::numas;
   bool any = options.equations && rxinc1::numceq > 0;
   if (any) {
@@ -196,7 +197,7 @@ void klcdpd(bool hasClosure) {
   for (const auto& [count, does, what] : {Capability{displays, "produce", "DISPLAYs"},
                                           {writes, "carry out", "WRITEs"},
                                           {assertions, "check", "ASSERTIONs"},
-                                          {rxinc5::numtr, "carry out", "TRANSFERs"}}) {
+                                          {transfers, "carry out", "TRANSFERs"}}) {
     if (count > 0) say("     o can {} {} {}", does, count, what);
     any = any || count > 0;
   }

@@ -193,6 +193,7 @@ void readInstructions(const CommandLine& line) {
   }
   openNamedLog();
   for (const GivenKey& key : keys) carryOut(key);
+  if (debugs<47>()) say(" ** [Now using Release 10 reuse of pivots strategy.] **");
   cmdbop();
 }
 
