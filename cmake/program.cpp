@@ -1,4 +1,4 @@
-// The program of a small model.
+// The program of a model.
 
 #include "driver/run.h"
 #include "support/system.h"
