@@ -170,8 +170,6 @@ void Country::nameSets() {
   economy.sets["IND04"] = economy.sets["COM04"] = {"farming", "mining", "making", "services"};
   economy.sets["IND03"] = economy.sets["COM03"] = {"farming", "industry", "services"};
   economy.sets["IND02"] = {"farming", "other"};
-  for (int i = 0; i < 4; ++i)
-    economy.sets["GROUP" + std::to_string(i + 1)] = {economy.sets["COM04"][static_cast<std::size_t>(i)]};
   economy.sets["LINES"] = {"national", "food"};
   economy.sets["HOUATTR"] = {"size", "weight"};
   economy.sets["SCOM"] = {"foodstuffs", "goods", "services"};

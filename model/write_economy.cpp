@@ -65,7 +65,8 @@ void write(const Economy& country, const std::filesystem::path& directory) {
     har::Writer& to = file(rxinc1::rdfln(read));
     const std::string& name = rxinc1::csnam(coefficient);
     if (rxinc1::csmpdm(coefficient) > 0) {
-      to.texts(rxinc1::rdhd(read), "Mapping " + name, country.mappings.at(name), 12);
+      to.texts(rxinc1::rdhd(read), "Mapping " + name + " " + rxinc1::cslb(coefficient),
+               country.mappings.at(name), 12);
       continue;
     }
     const auto table = country.tables.find(name);

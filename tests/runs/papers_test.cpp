@@ -10,8 +10,22 @@ namespace {
 
 class Papers : public EconomyRun {
  protected:
-  Papers() : readme(contentOf(std::filesystem::path(SAMPLE).parent_path() / "../README.md")) {
+  Papers() : readme(contentOf(project / "README.md")) {
     makeEconomy({"--households", "96", "--survey", "96"});
+  }
+
+  /// Types the commands of a page that begin so, in a folder whose build/ has the programs.
+  static Ending type(const std::string& page, const std::string& beginning) {
+    std::filesystem::create_directories("build");
+    for (const char* folder : {"model", "country"}) {
+      std::filesystem::create_directory_symlink(
+          std::filesystem::path(PROGRAM).parent_path().parent_path().parent_path() / folder,
+          std::filesystem::path("build") / folder);
+    }
+    const std::size_t start = page.find("    " + beginning);
+    write("typed.sh", page.substr(start, page.find("\n\n", start) - start) + '\n');
+    const int status = ChildProcess("/bin/bash", {"typed.sh"}, "typed.out").wait();
+    return {status, contentOf("typed.out")};
   }
 
   static std::string rounded(double value, const char* form = "%+.1f") {
@@ -26,6 +40,7 @@ class Papers : public EconomyRun {
     return values.reals(header->name).values.at(0);
   }
 
+  const std::filesystem::path project = std::filesystem::path(SAMPLE).parent_path().parent_path();
   const std::string readme;
 };
 
@@ -86,16 +101,55 @@ TEST_F(Papers, TheReadmeTellsTheResultsOfTheSample) {
 TEST_F(Papers, TheReadmesCommandsWorkAsTyped) {
   // As ./run leaves the build.
   std::filesystem::create_directories("build/sample");
-  std::filesystem::create_directory_symlink(std::filesystem::path(PROGRAM).parent_path().parent_path(),
-                                            "build/model");
   for (const char* file : {"basedata.har", "groups.har"})
     std::filesystem::copy(file, std::filesystem::path("build/sample") / file);
   write("build/sample/sample.cmf", contentOf(SAMPLE));
-  const std::size_t start = readme.find("    cd build/sample"), end = readme.find("\n\n", start);
-  write("typed.sh", readme.substr(start, end - start) + '\n');
-  EXPECT_EQ(ChildProcess("/bin/bash", {"typed.sh"}, "typed.out").wait(), 2);  // nothing to compare with yet
-  EXPECT_THAT(contentOf("typed.out"), testing::HasSubstr("(The program has completed without error.)"));
+  const Ending ending = type(readme, "cd build/sample");
+  EXPECT_EQ(ending.status, 2);  // nothing to compare with yet
+  EXPECT_THAT(ending.told, testing::HasSubstr("(The program has completed without error.)"));
   EXPECT_THAT(contentOf("build/sample/mine.xac"), testing::HasSubstr("real GDP"));
+}
+
+TEST_F(Papers, ACountryOfOnesOwnGoesFromTablesToASimulation) {
+  std::filesystem::copy(project / "country", "country");
+  std::filesystem::create_directories("model");
+  std::filesystem::copy(SAMPLE, "model/sample.cmf");
+  const Ending ending = type(contentOf("country/README.md"), "cd country");
+  EXPECT_EQ(ending.status, 0);
+  EXPECT_THAT(contentOf("country/sample.xac"), testing::HasSubstr("real GDP")) << ending.told;
+  EXPECT_THAT(contentOf("country/sample.log"), testing::Not(testing::HasSubstr("%%")));
+
+  std::istringstream checks(contentOf("country/checks.txt"));
+  int values = 0;
+  for (std::string line; std::getline(checks, line);) {
+    if (line.find_first_of("!;") != std::string::npos) continue;
+    std::istringstream numbers(line);
+    for (double value; numbers >> value; ++values) EXPECT_NEAR(value, 0, 0.001);
+  }
+  EXPECT_EQ(values, 3 * 5 + 1 + 16);
+}
+
+TEST_F(Papers, ThePageOnCountriesListsAllHeadersOfTheData) {
+  const std::string page = contentOf(project / "country/README.md");
+  for (const auto& [title, file] :
+       {std::pair{"\nBASEDATA\n", "basedata.har"}, {"\nGROUPS\n", "groups.har"}}) {
+    const std::size_t start = page.find("|---|", page.find(title)), end = page.find("\n\n", start);
+    const std::string list = page.substr(start, end - start);
+    const std::vector<har::Header> headers = har::Reader(file).headers();
+    EXPECT_EQ(std::ranges::count(list, '\n') - (end == std::string::npos), std::ssize(headers));
+    for (const har::Header& header : headers) {
+      std::string sets, label = header.longName;
+      for (const har::Argument& argument : header.arguments)
+        sets += (sets.empty() ? "" : ", ") + argument.set;
+      if (header.type == har::Type::Texts) {  // "Set COM commodities", "Mapping HOU2GEN gender of ..."
+        sets = label.starts_with("Set") ? "names" : "";
+        label = label.substr(label.find(' ', label.find(' ') + 1) + 1);
+      }
+      const std::size_t row = list.find(filled("\n| {} | {}", header.name, sets));
+      ASSERT_NE(row, std::string::npos) << header.name;
+      EXPECT_THAT(list.substr(row, list.find('\n', row + 1) - row), testing::HasSubstr("| " + label));
+    }
+  }
 }
 
 }  // namespace
