@@ -38,15 +38,15 @@ TEST(Manual, HoldsEveryTopicOfThisProgram) {
 TEST(Manual, ExplainsEveryStatement) {
   std::ifstream file(programPath().parent_path() / "../model/tarsalo/ovmanual.htm");
   std::string text(std::istreambuf_iterator<char>(file), {});
-  for (const auto& [entity, sign] : {std::pair{"&lt;", "<"}, {"&gt;", ">"}, {"&amp;", "&"}}) {
+  for (const auto& [entity, sign] :
+       {std::pair{"&lt;", "<"}, {"&gt;", ">"}, {"&amp;", "&"}, {"<code>", "`"}, {"</code>", "`"}}) {
     for (std::size_t at = 0; (at = text.find(entity, at)) != std::string::npos;)
       text.replace(at, std::string_view(entity).size(), sign);
   }
   const auto expectExplained = [&text](const StatementForm& statement) {
     if (statement.form.empty()) return;
     EXPECT_FALSE(statement.about.empty()) << statement.form;
-    EXPECT_NE(text.find(filled("<code>{}</code></dt>\n<dd>{}</dd>", statement.form, statement.about)),
-              std::string::npos)
+    EXPECT_NE(text.find(filled("`{}`</dt>\n<dd>{}</dd>", statement.form, statement.about)), std::string::npos)
         << statement.form;
   };
   std::ranges::for_each(statementForms, expectExplained);

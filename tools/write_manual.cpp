@@ -8,6 +8,7 @@
 #include <string>
 
 #include "setup/statement_forms.h"
+#include "support/manual/topics.h"
 
 namespace {
 
@@ -17,6 +18,29 @@ std::string escaped(std::string_view text) {
     result += c == '<' ? "&lt;" : c == '>' ? "&gt;" : c == '&' ? "&amp;" : std::string(1, c);
   }
   return result;
+}
+
+/// A text with its examples, which stand between backticks.
+std::string withExamples(std::string_view about) {
+  std::string text;
+  bool example = false;
+  for (const char c : escaped(about)) {
+    if (c == '`') example = !example;
+    text += c != '`' ? std::string(1, c) : example ? "<code>" : "</code>";
+  }
+  return text;
+}
+
+/// Links to all chapters and sections.
+std::string contents() {
+  std::string list = "<nav><ul>\n";
+  for (const ovmanref::Topic& topic : ovmanref::topics) {
+    const bool chapter = topic.section.find('.') == std::string_view::npos;
+    const std::string link = "<a href=\"#" + std::string(topic.id) + "\">" + std::string(topic.section) +
+                             ' ' + escaped(topic.title) + "</a>";
+    list += "<li>" + (chapter ? "<b>" + link + "</b>" : link) + "</li>\n";
+  }
+  return list + "</ul></nav>\n";
 }
 
 std::string listOf(std::span<const StatementForm> forms) {
@@ -30,7 +54,7 @@ std::string listOf(std::span<const StatementForm> forms) {
       open = true;
       if (form.empty()) continue;
     }
-    list += "<dt><code>" + escaped(form) + "</code></dt>\n<dd>" + escaped(about) + "</dd>\n";
+    list += "<dt><code>" + escaped(form) + "</code></dt>\n<dd>" + withExamples(about) + "</dd>\n";
   }
   return list + "</dl>\n";
 }
@@ -48,6 +72,7 @@ int main(int count, char** words) {
   std::ostringstream source;
   source << std::ifstream(words[1]).rdbuf();
   std::string text = source.str();
+  replace(text, "<!-- sections -->", contents());
   replace(text, "<!-- statements -->", listOf(statementForms));
   replace(text, "<!-- statements in the model's language -->", listOf(extraForms));
   std::ofstream target(words[2]);

@@ -3,7 +3,8 @@
 // "|" separates the keywords that may stand at a place, "*" is one word of any kind, "..." any number of
 // words. A keyword in capitals is, as a rule, what holds when the statement is absent. Keywords may be
 // shortened to their first letters as long as they stay unambiguous. Rows without a form are the titles of
-// what follows. The manual and the help of the dialogue are made from these tables.
+// what follows. Examples in a text stand between backticks. The manual and the help of the dialogue are made
+// from these tables.
 
 #include <string_view>
 
@@ -30,36 +31,36 @@ inline constexpr StatementForm statementForms[] = {
     {"CVL file|system_coefficients = * ;",
      "Without a simulation: writes the values of all coefficients to this file (yes: named "
      "after the Command file). The second keyword makes no difference."},
-    {"UDC file = * ;", "yes writes the values of all coefficients after the simulation to a file (.udc)."},
+    {"UDC file = * ;", "`yes` writes the values of all coefficients after the simulation to a file (.udc)."},
     {"AVC file = * ;",
-     "yes writes the mean of the values before and after the simulation to a file (.avc). It "
+     "`yes` writes the mean of the values before and after the simulation to a file (.avc). It "
      "needs the SLC and UDC files."},
     {"", "Other files"},
     {"log file|only = * ;",
-     "Puts all that is told on a file too: yes names it after the Command file. With only the "
+     "Puts all that is told on a file too: `yes` names it after the Command file. With `only` the "
      "terminal shows little."},
     {"Auxiliary files = * ;",
      "Makes no difference: the program finds the files of its model by its own name."},
     {"closure information file = * ;",
-     "Writes a text file that tells sets, variables and which components are exogenous."},
-    {"SVI file = * ;", "Writes a text file that tells sets and variables."},
+     "Names a text file that tells sets, variables and which components are exogenous."},
+    {"SVI file = * ;", "Names a text file that tells sets and variables."},
     {"condensation information file = * ;",
-     "Writes a text file that tells which variables were substituted out."},
+     "Names a text file that tells which variables were substituted out."},
     {"base analyse-closure file = * ;",
      "The Solution file of an earlier run, whose closure policy-closure-analyse compares with "
      "this one."},
     {"", "Data files"},
     {"file * = * ;", "Says which real file stands behind a logical file of the model."},
     {"updated file|terminal|formula ... ;",
-     "Names the file for the updated data: updated file BASEDATA = new.har ; the others are "
-     "updated terminal data = and updated formula initial data =."},
+     "Names the file for the updated data: `updated file BASEDATA = new.har ;` The others are "
+     "`updated terminal data =` and `updated formula initial data =`."},
     {"intermediate file|extra * = * ;",
-     "With SUP: names the updated data of the single multi-step calculations. extra makes no "
-     "difference."},
+     "With `SUP` names the updated data of the single multi-step calculations; `intermediate extra data =` names "
+     "those that have no file of their own."},
     {"", "Closure"},
     {"exogenous ... ;",
-     "These variables or components are set from outside: exogenous x1cap t0imp(\"food\",REG) x3 "
-     "1-4 ; also: exogenous x3 = zero value on file f header \"H\" ;"},
+     "These variables or components are set from outside: `exogenous x1cap t0imp(\"food\",REG) x3 1-4 ;` also: "
+     "`exogenous x3 = zero value on file f header \"H\" ;`"},
     {"endogenous ... ;", "These follow from the equations."},
     {"rest exogenous|endogenous ;", "What no other statement has named."},
     {"use environment|lu|equations|slc|bcv file * ;",
@@ -69,13 +70,13 @@ inline constexpr StatementForm statementForms[] = {
     {"modify closure from environment|lu|solution file * ;",
      "The closure is that of an earlier run, but for what the statements exogenous, endogenous "
      "and swap change."},
-    {"swap ... ;", "swap a = b ; makes the endogenous a exogenous and the exogenous b endogenous."},
+    {"swap ... ;", "`swap a = b ;` makes the endogenous one of the two exogenous and the other endogenous."},
     {"save environment|LU file * ;", "Keeps the closure for later runs, with LU also the pivots."},
     {"", "Shocks"},
     {"shock ... ;",
-     "By how much exogenous components change: shock t0imp(\"food\") = -8 ; shock x = uniform 5 ;"
-     " shock x = file f header \"H\" ; shock x = coefficient C ; with select from, the values are"
-     " those for the whole variable."},
+     "By how much exogenous components change: `shock t0imp(\"food\") = -8 ;` `shock x = uniform 5 ;` "
+     "`shock x = file f header \"H\" ;` `shock x = coefficient C ;` With `select from` the values are those for the "
+     "whole variable."},
     {"ashock ... ;", "An additional shock on top of what the component has already."},
     {"tshock ... ;", "A target: takes the place of a shock that the component has already."},
     {"final_level|change|percent_change|tfinal_level|achange|tchange|apercent_change|tpercent_change"
@@ -123,13 +124,13 @@ inline constexpr StatementForm statementForms[] = {
      "Whether the reports after the simulation are worked out, such as those on poverty."},
     {"", "Which results are kept, and subtotals"},
     {"cumulatively-retained endogenous ... ;",
-     "Which results stand on the Solution file: variables, %all, %none, %macro (all that have "
-     "one component) or (COM,IND) for all over these sets."},
+     "Which results stand on the Solution file: variables, `%all`, `%none`, `%macro` (all that have one component) or "
+     "`(COM,IND)` for all over these sets."},
     {"XAC-retained ... ;", "The same for the Extrapolation Accuracy file."},
     {"subtotal ... ;",
-     "Works out what a part of the shocks does: subtotal t0imp(\"food\") = the tariff on food ; "
-     "The parts add up to the whole result. With debug options = 164 ; the Extrapolation Accuracy "
-     "file shows each of them with its accuracy."},
+     "Works out what a part of the shocks does: `subtotal t0imp(\"food\") = the tariff on food ;` The parts add up to "
+     "the whole result. With `debug options = 164 ;` the Extrapolation Accuracy file shows each of them with its "
+     "accuracy."},
     {"levels results = YES|no ;",
      "Whether the Solution file holds levels before and after for the variables that have them."},
     {"", "Options that the menu has too"},
@@ -167,20 +168,20 @@ inline constexpr StatementForm statementForms[] = {
      "How small a pivot may be beside the rest of its column: from 0.01 (fast) to 1 (safe); 0.1"
      " if nothing is said."},
     {"start with * = * ;",
-     "start with MMNZ = * ; gives the search for pivots so much room at first, in entries. The LOG file recommends a "
+     "`start with MMNZ = * ;` gives the search for pivots so much room at first, in entries. The LOG file recommends a "
      "size; without the statement the room grows as it is needed."},
     {"structurally singular solve modified equations = yes|NO ;",
      "Alters a system that can't be solved until it can, to find out what is wrong with it."},
     {"share_memory ... ;", "Makes no difference."},
     {"Markowitz pivots in MA48 = yes|NO ;", "Searches longer for pivots that keep the factors small."},
     {"ma48 use_original|compress|increase_mmnz = yes|no|few|slow|medium|fast|veryfast ;",
-     "ma48 compress = yes|few|no ; says whether the room for pivots is packed before it grows, ma48 "
-     "increase_mmnz = slow|medium|fast|veryfast ; by how much it grows, ma48 use_original = yes ; keeps pivots only "
-     "where their blocks stay as they are."},
+     "`ma48 compress = yes|few|no ;` says whether the room for pivots is packed before it grows, "
+     "`ma48 increase_mmnz = slow|medium|fast|veryfast ;` by how much it grows, `ma48 use_original = yes ;` keeps "
+     "pivots only where their blocks stay as they are."},
     {"LU decompose transpose = yes|NO ;", "Factorises the transposed system."},
     {"pivots ... ;",
-     "pivots modify MA48 = no|above|yes ; says which new entries old pivots may take in, pivots"
-     " keep adding MA48 = yes|no ; whether new pivots are made for all entries seen so far."},
+     "`pivots modify MA48 = no|above|yes ;` says which new entries old pivots may take in, "
+     "`pivots keep adding MA48 = yes|no ;` whether new pivots are made for all entries seen so far."},
     {"", "Checks"},
     {"check-on-read coefficients|sets|elements|all|exact = yes|warn|no ;",
      "Compares the names on data files with the model's; says whether a difference is an error or a warning. "
@@ -196,7 +197,8 @@ inline constexpr StatementForm statementForms[] = {
      "Whether names of elements on data files must be names of the model language."},
     {"initialise|initialize coefficients = * ;",
      "The value of coefficients before anything is read or computed: 0 if nothing is said."},
-    {"arithmetic problems = fatal|warn ;", "Whether a division by zero and the like ends the run."},
+    {"arithmetic problems = fatal|warn ;",
+     "Whether a result that is too large or isn't a number ends the run. A division by zero always does."},
     {"", "How data files are written"},
     {"WHS = YES|no ;", "Writes arrays with many zeros in a shorter form."},
     {"ESH = yes|NO ;", "Tells where that is done."},
@@ -232,38 +234,37 @@ inline constexpr StatementForm extraForms[] = {
     {"xset FOODS (food, crops) ;", "Names its elements."},
     {"xset MONTHS (m1 - m12) ;", "Names that end in numbers can be given as a range."},
     {"xset AREAS read elements from file GROUPS header \"REG\" ;",
-     "Reads the names from a data file. size 3 or maximum size 20 before read says how many "
-     "there must or may be."},
+     "Reads the names from a data file. `size 3` before `read` says how many there must be."},
     {"xset TEN size 10 ;",
      "Ten elements without names. A whole-number parameter of the model can give the size."},
     {"xset (intertemporal) YEARS (year[0] - year[5]) ;",
-     "Periods, from the first to the last. A parameter, more or less a number, may give each end: year[NT-1]."},
+     "Periods, from the first to the last. A parameter, more or less a number, may give each end: `year[NT-1]`."},
     {"xset (non_intertemporal) PLAIN = YEARS ;", "Takes the periods as elements like others."},
     {"xset GOODS = COM ;", "The same elements under another name."},
     {"xsubset FOODS is subset of COM ;",
      "Says that a set lies in another, where its definition doesn't say so. Its elements can then stand where "
-     "those of the other are wanted. For sets without names a file tells the places: xsubset (by_numbers) TEN is "
-     "subset of COM read element numbers from file f header \"h\" ;"},
+     "those of the other are wanted. For sets without names a file tells the places: `xsubset (by_numbers) "
+     "TEN is subset of COM read element numbers from file f header \"h\" ;`"},
     {"xset OTHERS = COM - FOODS ;", "What is left without a subset."},
     {"xset SOLD = FOODS union MAR ;",
-     "What is in one or the other. With + in place of union they must have nothing in common."},
+     "What is in one or the other. With `+` in place of `union` they must have nothing in common."},
     {"xset BOTH = SOLD intersect FOODS ;", "What is in both."},
     {"xset REST = (COM \\ SOLD) union \"trade\" ;",
-     "\\ takes away whatever is there. Brackets and single elements may stand in all these "
+     "`\\` takes away whatever is there. Brackets and single elements may stand in all these "
      "expressions."},
     {"xset PAIRS = FOODS x SRC ;", "Every element of the first with every element of the second."},
     {"xset BYIMPORTS = COM ranked down by V0IMP ;",
      "The elements in the order of a coefficient, from the largest down, or up from the "
      "smallest."},
     {"xfile OLDDATA \"basedata.har\" ;",
-     "A Header Array file to read from. Without a name here the Command file gives it: file "
-     "OLDDATA = basedata.har ;"},
+     "A Header Array file to read from. Without a name here the Command file gives it: "
+     "`file OLDDATA = basedata.har ;`"},
     {"xfile (new) MORE \"more.har\" ;", "A Header Array file to write to."},
     {"xfile (new, text) REPORT \"report.txt\" ;",
-     "A text file. col_order or row_order behind text says which values come first."},
+     "A text file. `col_order` or `row_order` behind `text` says which values come first."},
     {"xfile (new, text, sse, separator = \",\") SHEET \"sheet.csv\" ;",
-     "A text file for spreadsheets, with the names of the elements; spreadsheet in place of sse leaves the "
-     "names out."},
+     "A text file for spreadsheets, with the names of the elements; `spreadsheet` in place of `sse` leaves "
+     "the names out."},
     {"xwrite V0IMP to file MORE header \"VIMP\" longname \"Imports\" ;",
      "Writes a coefficient to a Header Array file. The long name may be left out."},
     {"xwrite (all,c,FOODS) V1BAS(c,\"dom\",\"food\") to file REPORT # Home goods in food # ;",
@@ -277,7 +278,7 @@ inline constexpr StatementForm extraForms[] = {
     {"xwrite (allsets) to file NAMES ;", "Writes all sets."},
     {"xwrite (postsim) x0com to file MORE header \"XCOM\" ;", "Writes results after the simulation."},
     {"xdisplay V0IMP(\"food\") # Imports of food # ;",
-     "Shows values on the Display file; (postsim) works as in xwrite."},
+     "Shows values on the Display file; `(postsim)` works as in `xwrite`."},
     {"xtransfer \"XGRP\" from file BASEDATA to file MORE ;", "Copies a header to a new file."},
     {"xtransfer (ifheaderexists) \"NOTE\" from file BASEDATA to updated file ;",
      "Copies a header, if it is there, to the updated version of its own file."},
