@@ -145,6 +145,19 @@ TEST_F(Quota, StatesMayDifferWhereBothHold) {
   }
 }
 
+/// One long step takes wine's price 5% below the bound of 5000 that it starts from.
+TEST_F(Quota, ToleranceIsRelativeToTheBound) {
+  for (const auto& [tolerance, status] : {std::pair{0.1, 0}, {0.01, 1}}) {
+    const Ending ending =
+        run(QUOTA, "run",
+            commands({}, 5,
+                     filled("method = euler ;\nsteps = 1 ;\ncomplementarity do_acc_run = no ;\n"
+                            "complementarity redo_steps = no ;\ncomplementarity tolerance = {} ;\n",
+                            tolerance)));
+    EXPECT_EQ(ending.status, status) << ending.told;
+  }
+}
+
 TEST_F(Quota, TellsWhatCannotBe) {
   const Spending spending{50, 10, -10, -40};
   const std::string gragg = "method = gragg ;\nsteps = 2 4 6 ;\n";
