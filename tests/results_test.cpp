@@ -30,6 +30,7 @@
 #include "solution_reader.h"
 #include "statements/storage.h"
 #include "support/failure.h"
+#include "support/messages.h"
 #include "support/run_position.h"
 #include "tables.h"
 
@@ -291,16 +292,17 @@ TEST_F(Results, ComponentsThatRunAwayAreReported) {
   plan.followed.setAll(w);
   SolutionAccuracy accuracy(variables, plan);
   kgpf1.calculation = 1;
-  kgpf1.steps = 2;
+  kgpf1.steps = 4;
   kgpf1.length = 0.25;
   SolutionParts before;
   testing::internal::CaptureStdout();
   struct Subinterval {
-    std::array<float, 2> moves;    ///< in the passes
+    std::array<float, 4> moves;    ///< in the passes
     std::array<float, 3> results;  ///< of the calculations
   };
-  for (const auto& [moves, results] :
-       {Subinterval{{0.5, 1.5}, {2, 2, 2}}, {{2, 2}, {4, 4, 4}}, {{1, 29}, {1, -9, 30}}}) {
+  for (const auto& [moves, results] : {Subinterval{{0.125, 0.25, 0.5, 1.125}, {2, 2, 2}},
+                                       {{1, 1, 1, 1}, {4, 4, 4}},
+                                       {{0, 0, 0, 14.5}, {1, -9, 15}}}) {
     ++kgpf1.subinterval;
     kgpf1.pass = 0;
     Solution pass(10, 1);
@@ -332,15 +334,16 @@ TEST_F(Results, OverallAccuracyIsThatOfAllSubintervals) {
   struct Case {
     Triple first, second;
     std::string letters, figures;  ///< the least
+    int levelsFigures;
   };
-  for (const Case& c : {Case{same, same, "XMA", "6"},
-                        {same, zero, "CX ", "6"},
-                        {nearlyZero, same, "FCX", "6"},
-                        {zero, zero, "C0 ", ""},
-                        {close, same, "FCX", "5"},
-                        {small, close, "OVC", "0"},
-                        {fair, vague, "MC?", "2"},
-                        {vague, zero, "MC?", "2"}}) {
+  for (const Case& c : {Case{same, same, "XMA", "6", 6},
+                        {same, zero, "CX ", "6", 6},
+                        {nearlyZero, same, "FCX", "6", 6},
+                        {zero, zero, "C0 ", "", 6},
+                        {close, same, "FCX", "5", 4},
+                        {small, close, "OVC", "0", 4},
+                        {fair, vague, "MC?", "2", 2},
+                        {vague, zero, "MC?", "2", 2}}) {
     kgpf1 = {};
     kgpf1.subintervals = 2;
     AccuracyPlan plan{{{1, 2, 3}, 3, Method::Euler, 0}, Selection(solutionVariables())};
@@ -361,6 +364,8 @@ TEST_F(Results, OverallAccuracyIsThatOfAllSubintervals) {
     std::string line;
     while (std::getline(summary, line) && line.find(c.letters + "  ") == std::string::npos) continue;
     EXPECT_TRUE(line.ends_with(c.figures.empty() ? "  1" : " 1         " + c.figures)) << c.letters << told;
+    EXPECT_THAT(told.substr(told.rfind("Below are for levels values")),
+                HasSubstr(filled("  1 results are judged accurate to {} figures.", c.levelsFigures)));
   }
 }
 
