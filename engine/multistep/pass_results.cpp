@@ -16,9 +16,12 @@ class Block {
  public:
   Block(TextFile& text, std::string_view name, std::size_t part) : text_(text) {
     text_.writeLine("");
+    const auto also = [](const char* what, int number) {
+      return number == 0 ? "" : what + rightAligned(number, 3);
+    };
     text_.writeLine("  ------> KSTEP = " + rightAligned(kgpf1.pass, 3) +
-                    " NSTEP = " + rightAligned(kgpf1.passes, 3) +
-                    (part == 0 ? "" : " SUBTOTAL = " + rightAligned(static_cast<int>(part), 3)));
+                    " NSTEP = " + rightAligned(kgpf1.passes, 3) + also(" CORRECTION = ", kgpf1.correction) +
+                    also(" SUBTOTAL = ", static_cast<int>(part)));
     text_.writeLine("");
     text_.writeLine("  " + std::string(name));
   }

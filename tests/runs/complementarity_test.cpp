@@ -72,6 +72,10 @@ TEST_F(Quota, DebugSwitchesFollowAndChangeTheApproximateRun) {
     EXPECT_EQ(ending.told.find(text) != std::string::npos, isTold) << number;
     EXPECT_EQ(without.find(text) != std::string::npos, !isTold) << number;
   }
+  simulate(QUOTA, commands({50, 10, -10, -40}, 0,
+                           "method = newton ;\nsteps = 1 ;\nextrapolation accuracy file = yes ;\n"
+                           "debug options = 1 ;\n"));
+  EXPECT_THAT(contentOf("run.xac"), testing::HasSubstr("KSTEP =   1 NSTEP =   1 CORRECTION =   2"));
 }
 
 TEST_F(Quota, StatesAndSubtotalsAreKept) {
