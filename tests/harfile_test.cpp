@@ -389,6 +389,20 @@ TEST_F(HeaderArrayFile, CutsLongNamesOnly) {
   }
 }
 
+// Readers don't expect a name without a letter.
+TEST_F(HeaderArrayFile, StoresABlankLongNameAsOneBlank) {
+  ovbas1::writehav2char = Version2::Always;
+  std::string files[2];
+  for (const bool isBlank : {false, true}) {
+    har::Writer writer(path);
+    writer.integers("INTS", isBlank ? "" : "x", {1});
+    writer.close();
+    files[isBlank] = bytes();
+  }
+  EXPECT_EQ(files[0].size(), files[1].size());
+  EXPECT_EQ(har::Reader(path).find("INTS")->longName, "");
+}
+
 // A sparse array takes no room until somebody reads it.
 TEST_F(HeaderArrayFile, JudgesOnlyWhatIsAskedFor) {
   har::Writer writer(path);

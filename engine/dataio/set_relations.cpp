@@ -160,7 +160,7 @@ Texts namesFromText(const NamesRead& s) {
 Texts namesFromHeaderArray(const NamesRead& s) {
   har::Reader& file = headerArrayFile(s.file);
   const har::Header* const header = file.find(s.header);
-  if (header == nullptr || header->type == har::Type::Texts || header->type == har::Type::Bare) {
+  if (header == nullptr || header->type == har::Type::Texts || header->type == har::Type::List) {
     Texts texts = file.texts(s.header);
     rxinc1::rdlnm(s.read) = header->longName;
     return texts;

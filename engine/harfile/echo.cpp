@@ -45,7 +45,7 @@ void echo(const Header& header, std::string_view done) {
     case Type::PlainReals:
       return say("({} real array, size {}, header \"{}\".)", isRead ? "Read" : "Written",
                  sizeText(header.sizes, " x "), header.name);
-    case Type::Bare:
+    case Type::List:
       return;
   }
 }

@@ -29,7 +29,7 @@ enum class Type {
   Matrix,         ///< 2R, rows by columns
   LabelledReals,  ///< RE, up to seven dimensions with the names of their sets
   PlainReals,     ///< RL, the same without names
-  Bare            ///< a list of the bare layout: texts or numbers, whichever it is asked for
+  List            ///< of the bare layout: texts or numbers, whichever it is asked for
 };
 
 /// What is known of one argument of a labelled array.

@@ -136,7 +136,7 @@ bool HeaderReader::isList(RecordReader record) {
   const int records = record.integer(), total = record.integer(), here = record.integer();
   if (records < 1 || records > file_.size() / 16) return false;
   expect(total >= 0 && here >= 0 && here <= total && (here > 0 || total == 0), file_);
-  header_.type = Type::Bare;
+  header_.type = Type::List;
   header_.rank = 1;
   header_.sizes(1) = total;
   return true;
@@ -198,6 +198,7 @@ void HeaderReader::readVersion2() {
 void HeaderReader::readLabels() {
   RecordReader record = nextRecord(file_, bytes_);
   const int groups = record.integer();
+  expect(groups >= 0, file_, "E 1 160");
   header_.argumentsKnown = record.logical();
   header_.rank = record.integer();
   expect(header_.rank >= 0 && header_.rank <= 7, file_, "E-ACDIM problem");
@@ -252,7 +253,7 @@ void HeaderReader::readElements(int groups) {
 
 /// Whether the records can hold what the header claims. Only sparse arrays may be larger than their records.
 bool fits(const Header& header, std::int64_t room) {
-  const bool single = header.type == Type::Texts || header.type == Type::Bare;
+  const bool single = header.type == Type::Texts || header.type == Type::List;
   return header.sparse || header.sizes.product() * (single ? 1 : 4) <= room;
 }
 

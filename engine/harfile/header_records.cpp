@@ -108,7 +108,7 @@ void addSizes(RecordWriter& record, const Header& header, const TypeCode& type) 
 
 void writeVersion2(RecordFile& file, const Header& header, const TypeCode& type, const Labels& labels) {
   const bool real = type.dimensions == 7;  // only these have names
-  const int nameWidth = widthOf(header.name), longNameWidth = widthOf(header.longName);
+  const int nameWidth = widthOf(header.name), longNameWidth = std::max(widthOf(header.longName), 1);
   const std::string_view storage = header.sparse ? "SPSE" : "FULL";
   file.write(blankRecord()
                  .text("02", 2)

@@ -218,7 +218,7 @@ const Header& Reader::File::header(std::string_view name, std::string_view kind,
     fail("E-HEADER NOT FOUND");
   }
   const Header& found = at(place);
-  if (found.type != Type::Bare && kindOf(found.type) != kind) {
+  if (found.type != Type::List && kindOf(found.type) != kind) {
     say("\n Expected {} data, found {} data\n  at header '{}'.", kind, kindOf(found.type), name);
     tell(name);
     fail(code.empty() ? filled("E-Expected {} data, found {} data", kind, kindOf(found.type)) : code);
@@ -277,7 +277,7 @@ Array Reader::array(std::size_t place) {
       return {header, texts(header)};
     case Type::Integers:
       return {header, integers(header)};
-    case Type::Bare:
+    case Type::List:
       fail("E-unexpectedDTYPE");  // nobody knows what it holds
     default:
       return {header, reals(header)};
@@ -329,7 +329,7 @@ std::vector<float> BareReader::reals() {
 std::vector<std::string> Reader::texts(const Header& header) {
   Routine here{"GETCVC"};
   return file_->read(header, [&] {
-    return readTexts(file_->records, header.sizes(1), header.type == Type::Bare ? 0 : header.sizes(2));
+    return readTexts(file_->records, header.sizes(1), header.type == Type::List ? 0 : header.sizes(2));
   });
 }
 
@@ -337,7 +337,7 @@ Integers Reader::integers(const Header& header) {
   Routine here{"GETIVN"};
   RecordFile& records = file_->records;
   return file_->read(header, [&] {
-    if (header.type == Type::Bare) return Integers{header.sizes(1), 1, readList<int>(records)};
+    if (header.type == Type::List) return Integers{header.sizes(1), 1, readList<int>(records)};
     return Integers{header.sizes(1), header.sizes(2), readMatrix<int>(records, header.sizes)};
   });
 }
@@ -348,7 +348,7 @@ Reals Reader::reals(const Header& header) {
   if (header.sparse && ovbas1::echosparseheaderreadswrites)
     say(" [Reading sparse header \"{}\".]", header.name);
   return file_->read(header, [&] {
-    if (header.type == Type::Bare) return Reals{extentsOf(header.sizes(1)), readList<float>(records)};
+    if (header.type == Type::List) return Reals{extentsOf(header.sizes(1)), readList<float>(records)};
     const auto values = header.type == Type::Matrix ? readMatrix<float>
                         : header.sparse             ? readSparse
                                                     : readFull;
@@ -405,7 +405,7 @@ std::vector<int> sizesThatCount(const Extents& sizes) {
 
 Reals Reader::reals(std::string_view name, const Extents& sizes) {
   const Header& header = file_->header(name, "real", "E-Unexpected data type");
-  const bool fits = header.type == Type::Bare ? header.sizes(1) == sizes.product()
+  const bool fits = header.type == Type::List ? header.sizes(1) == sizes.product()
                                               : sizesThatCount(header.sizes) == sizesThatCount(sizes);
   if (!fits) {
     Routine here{"FGR7CE"};

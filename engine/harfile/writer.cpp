@@ -2,6 +2,7 @@
 // its place when it is whole.
 
 #include <algorithm>
+#include <map>
 #include <utility>
 
 #include "harfile/array_records.h"
@@ -215,15 +216,15 @@ bool tellDoubleHeaders(const std::vector<std::string>& names) {
   say("\n NOTE that a Header Array file should not contain two such\n"
       "  headers because results of reading data from such a file\n   are unpredictable.\n\n"
       " Details of such duplicate headers are displayed below.");
+  std::map<std::string, std::vector<std::size_t>> places;  // of each header in capitals
+  const auto key = [](const std::string& name) { return upperCase(withoutTrailingBlanks(name)); };
+  for (std::size_t i = 0; i < names.size(); ++i) places[key(names[i])].push_back(i);
   for (std::size_t i = 0; i < names.size(); ++i) {
-    const auto isSame = [&](const std::string& other) { return sameName(other, names[i]); };
-    if (std::any_of(names.begin(), names.begin() + static_cast<std::ptrdiff_t>(i), isSame)) continue;
-    if (std::ranges::count_if(names, isSame) == 1) continue;
+    const std::vector<std::size_t>& same = places[key(names[i])];
+    if (same.size() == 1 || same.front() != i) continue;
     say("\n\n **** Below are details of two (or more) identical headers. ***");
     say("\n   POSITION ON FILE        HEADER\n");
-    for (std::size_t j = i; j < names.size(); ++j) {
-      if (isSame(names[j])) say("       {}                  {}", j + 1, names[j]);
-    }
+    for (const std::size_t j : same) say("       {}                  {}", j + 1, names[j]);
   }
   say("**** END OF WARNING about duplicate headers.  ********\n");
   return true;
