@@ -71,12 +71,14 @@ TEST(CommandFile, KeepsTheLinesOfADescription) {
     broken += i == 39 ? "\né" : "é";
   }
   const Reading file("verbal description = Ten; verbal description = One=\"\n  two \n\n" + sixty + ' ' +
-                     forty + ";\nverbal description =\n" + accents + ";\n");
+                     forty + ";\nverbal description =\n" + accents + ";\nverbal description = " + accents +
+                     ";\n");
   EXPECT_EQ(file.code, "");
-  ASSERT_EQ(ovcm::statements.size(), 3U);
+  ASSERT_EQ(ovcm::statements.size(), 4U);
   EXPECT_EQ(ovcm::statements[0].word(4), "Ten");
   EXPECT_EQ(ovcm::statements[1].word(4), "One = \"\n  two\n\n" + sixty + '\n' + forty);
   EXPECT_EQ(ovcm::statements[2].word(4), broken);
+  EXPECT_EQ(ovcm::statements[3].word(4), broken);
 }
 
 TEST(CommandFile, TellsAllMistakesBeforeItFails) {

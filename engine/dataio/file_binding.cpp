@@ -168,11 +168,14 @@ void kgntds(const UsedFile& file, const std::string& name, const std::string& co
   const auto other = static_cast<UsedFile::Version>(purpose - purposes);
   const std::string logicalName = conflict.substr(purpose->size());
   if (file.version == other && (other == Updated || other == Intermediate)) {
-    say("\n %% Names {}for updated data files must\n  be different for different logical files.",
-        other == Updated ? "" : "excluding suffix ");
+    say("\n %% Names{} for updated data files must\n  be different for different logical files.",
+        other == Updated ? "" : " excluding suffix");
     say(" But you have used the same name '{}'\n  for logical files '{}' and '{}'.", name, logicalName,
         file.logicalName);
-    say(" Please re-run the program and choose different names for one of these.");
+    messages::write(ovcm::isBeingMade
+                        ? " Please enter your answer again."
+                        : " Please re-run the program and choose different names for one of these.",
+                    {});
     fail(other == Updated ? "E-Update file name problem" : "E-Intermediate file name problem");
   }
   if ((file.version == Original && other == New) || (file.version == New && other == Original)) {
@@ -312,23 +315,37 @@ void bindOriginals(bool startsFromEquations) {
   }
 }
 
-/// Names a file for updated data that no file held.
-void bindOther(std::string& name, bool isWanted, const std::string& phrase, const std::string& what,
-               std::string_view code) {
+/// Data that no file held, and the statement that names a file for their updated version.
+struct OtherData {
+  std::string_view phrase, what, heading;
+  std::string_view none;  ///< why there are none
+  std::string_view code;  ///< when they have no file
+};
+constexpr OtherData typedData{
+    "updated terminal data", "data read initially from the terminal", "READ INITIALLY FROM THE TERMINAL",
+    "Nothing read from the terminal is updated\n  so an updated version of terminal data",
+    "E-Updated terminal data file not named"};
+constexpr OtherData initialData{
+    "updated formula initial data", "data set initially via FORMULA(INITIAL)s",
+    "SET INITIALLY VIA FORMULA(INITIAL)s",
+    "There are no updated versions of data set initially\n  via FORMULA(INITIAL)s, so that such a file",
+    "E-Updated formula initial data file not named"};
+
+void bindOther(std::string& name, bool isWanted, const OtherData& data) {
+  const std::string phrase(data.phrase);
+  if (!isWanted) {
+    if (!takeWord(phrase + " =")) return;
+    return messages::write("\n %% For information only. " + std::string(data.none) +
+                               " will not be produced. [Thus a statement of the form\n  \"" + phrase +
+                               " = <file_name> ;\"\n is not needed in your Command file.]",
+                           {});
+  }
+  messages::write("\n FILE TO CONTAIN UPDATED VERSIONS OF DATA\n  " + std::string(data.heading), {});
   const UsedFile file{UsedFile::Version::Updated, phrase, "the " + phrase,
                       "updated terminal or formula initial file"};
-  if (isWanted)
-    messages::write("\n FILE TO CONTAIN UPDATED VERSIONS OF DATA\n  " + upperCase(what.substr(5)), {});
-  if (isWanted && !isGiven(phrase) && ovcm::isBeingMade) askForName(phrase, false, file);
+  if (!isGiven(phrase) && ovcm::isBeingMade) askForName(phrase, false, file);
   const std::optional<std::string> given = takeWord(phrase + " =");
-  if (given && !isWanted) {
-    say("\n %% For information only. There are no updated versions of {},\n  so that no such file will be"
-        " produced. [Thus a statement of the form\n  \"{} = <file_name> ;\"\n is not needed in your Command"
-        " file.]",
-        what, phrase);
-  }
-  if (!isWanted) return;
-  if (!given) failUnnamed("the file to hold updated versions of " + what, phrase, code);
+  if (!given) failUnnamed(filled("the file to hold updated versions of {}", data.what), phrase, data.code);
   name = fileNameIn(*given);
   enter(file, name);
 }
@@ -351,8 +368,7 @@ void bindUpdated() {
     }
     enter(versionOf(f, UsedFile::Version::Updated), name);
   }
-  bindOther(otherUpdatedData.typed, rxinc5::fludst(rxinc5::numfl + 1), "updated terminal data",
-            "data read initially from the terminal", "E-Updated terminal data file not named");
+  bindOther(otherUpdatedData.typed, rxinc5::fludst(rxinc5::numfl + 1), typedData);
   const bool hasInitialData =
       std::ranges::find(axs::updateWrites(), 0, &axs::DataStatement::file) != axs::updateWrites().end();
   const bool hasReports = options.postSimulation && std::ranges::count(rxinc5::igpostsim, true) > 0;
@@ -363,9 +379,7 @@ void bindUpdated() {
     readStatements(
         "updated formula initial data = " + quotedName(root ? *root + "-suifil.ud0" : "OVXXX.ud0") + " ;");
   }
-  bindOther(otherUpdatedData.initial, options.saveUpdatedInitial && hasInitialData,
-            "updated formula initial data", "data set initially via FORMULA(INITIAL)s",
-            "E-Updated formula initial data file not named");
+  bindOther(otherUpdatedData.initial, options.saveUpdatedInitial && hasInitialData, initialData);
 }
 
 /// A name without its suffix.

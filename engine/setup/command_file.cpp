@@ -262,6 +262,8 @@ Instruction takeUpList(const Instruction& statement) {
   bool isValue = false;
   for (std::string_view word : statement.words) {
     isValue = isValue || word == "=";
+    const bool isBehindBracket = !list.words.empty() && list.words.back().ends_with(')');
+    if (!isValue && word.starts_with(',') && isBehindBracket) word.remove_prefix(1);
     for (std::size_t end = endOfBracket(word); !isValue && end < word.size(); end = endOfBracket(word)) {
       list.words.emplace_back(word.substr(0, end));
       word.remove_prefix(word[end] == ',' ? end + 1 : end);
@@ -324,6 +326,7 @@ std::string fileNameIn(std::string_view value, std::string_view suffix) {
   Routine here{"OVREPS"};
   constexpr std::string_view key = "<cmf>";
   std::string name(withoutQuotes(value));
+  if (name == "\"\"") refuse("E-File name missing", "\n %% Expected a file name but found {}.", name);
   for (std::size_t at = name.find('<'); at != std::string::npos; at = name.find('<', at)) {
     if (!sameName(std::string_view(name).substr(at, key.size()), key)) {
       ++at;

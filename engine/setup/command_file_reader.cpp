@@ -111,7 +111,10 @@ void InstructionReader::word(std::string_view word) {
   const std::string place = form_[place_];
   const std::optional<std::string> found = cmmat(word, place);
   if (!found) return mistake("Unexpected input", word);
-  if (word == ";") return complete();
+  if (word == ";") {
+    if (inDescription()) joinDescription();
+    return complete();
+  }
   statement_.words.push_back(*found);
   if (place != "...") ++place_;
 }
@@ -143,7 +146,6 @@ void InstructionReader::joinDescription() {
 }
 
 void InstructionReader::complete() {
-  if (inDescription() && words().size() != 4) joinDescription();
   statement_.words.emplace_back(";");
   for (const std::string& word : words()) statement_.text += (statement_.text.empty() ? "" : " ") + word;
   statement_.number = static_cast<int>(ovcm::statements.size()) + 1;

@@ -12,6 +12,7 @@
 #include "support/debug_switches.h"
 #include "support/failure.h"
 #include "support/file_register.h"
+#include "support/held_messages.h"
 #include "support/log.h"
 #include "support/messages.h"
 #include "support/names.h"
@@ -145,6 +146,21 @@ void cmdbop() {
 
 }  // namespace
 
+namespace {
+
+/// Opens the LOG file of the command line. A user who is going to answer questions can do without it.
+void openGivenLog(const CommandLine& line) {
+  const HeldMessages wait;  // a silent terminal shows them only when there is no LOG file
+  if (!line.logFile.empty() || !line.storedInput.empty()) say("\n (Processing command line options.)\n");
+  if (line.logFile.empty()) return;
+  say("\n (Opening log file '{}')", line.logFile.string());
+  const auto open = [&line] { openLog(line.logFile, line.onlyLog); };
+  if (!line.commandFile.empty() || !line.storedInput.empty()) return open();
+  if (!accepted(open)) say("(Not sending output to a log file)\n");
+}
+
+}  // namespace
+
 CommandLine ovstrt(const std::vector<std::string>& words, const std::string& identification) {
   Routine here{"OVSTRT"};
   settings.program = settings.signature = identification;
@@ -154,11 +170,7 @@ CommandLine ovstrt(const std::vector<std::string>& words, const std::string& ide
   if (line.silent) silenceTerminal();
   ovtlog();
   ovcm::commandFile = line.commandFile;
-  if (!line.logFile.empty() || !line.storedInput.empty()) say("\n (Processing command line options.)\n");
-  if (!line.logFile.empty()) {
-    say("\n (Opening log file '{}')", line.logFile.string());
-    openLog(line.logFile, line.onlyLog);
-  }
+  openGivenLog(line);
   if (!line.storedInput.empty()) {
     say("\n (Opening Stored-input file '{}')", line.storedInput.string());
     settings.askAgain = false;

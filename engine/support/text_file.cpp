@@ -7,7 +7,12 @@
 #include <cerrno>
 #include <fstream>
 
+#include "support/failure.h"
+
 namespace fs = std::filesystem;
+
+/// No line of a text is longer.
+constexpr std::size_t longestLine = 100'000'000;
 
 bool isText(const fs::path& name) {
   std::string start(512, ' ');
@@ -48,7 +53,12 @@ bool TextFile::readLine(std::string& line) {
   line.clear();
   ++line_;
   int c = 0;
-  while ((c = std::getc(file_.get())) != EOF && c != '\n') line += static_cast<char>(c);
+  while ((c = std::getc(file_.get())) != EOF && c != '\n') {
+    line += static_cast<char>(c);
+    if (line.size() <= longestLine) continue;
+    ::say("\n %% Line {} of the file \b'{}'\b has no end.", line_, name_.string());
+    fail("E-Line too long");
+  }
   if (std::ferror(file_.get())) ovrerr(name_);
   if (line.ends_with('\r')) line.pop_back();
   return c != EOF || !line.empty();
