@@ -53,8 +53,8 @@ void AccuracyFile::tellContent(const extrapolation::Calculations& calculations) 
       if (k > 0) steps += ",  ";
       steps += std::to_string(calculations.steps[static_cast<std::size_t>(k)]) + "-step";
     }
-    for (const char* line : {"", "  Results shown in the extrapolation", "  part of this file are"})
-      file_.writeLine(line);
+    file_.writeLine("");
+    file_.writeLine("  Results shown in the extrapolation part of this file are");
     file_.writeLine(steps + "  and extrapolated results.");
   }
   if (!debugs<1>()) return;

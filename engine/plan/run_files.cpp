@@ -36,7 +36,7 @@ using setup::options;
 struct NamedFile {
   std::string_view what;
   fs::path name;
-  std::string_view label = what;  ///< in the report file
+  std::string_view label = what;  ///< in the report file; empty when the file is there already
   Renewed renewed = Renewed::Never;
 };
 
@@ -44,7 +44,7 @@ struct NamedFile {
 std::vector<NamedFile> namedFiles() {
   return {{"New Equations file", runFiles.equations, "equations file"},
           {"Condensation information file", runFiles.condensation},
-          {"Solution file", runFiles.solution, "Solution file", Renewed::Results},
+          {"Solution file", runFiles.solution, "", Renewed::Results},
           {"Extrapolation accuracy file", runFiles.accuracy, "XAC file"},
           {"SLC file", coefficientFiles.slc},
           {"UDC file", coefficientFiles.udc},
@@ -164,6 +164,11 @@ void enterRunFiles() {
   enterFile(FileUse::Read, "the SLC file that the run starts from", runFiles.oldValues);
   for (const NamedFile& file : namedFiles())
     enterFile(FileUse::Written, filled("the {}", file.what), file.name, file.renewed);
+  if (runFiles.solution.empty()) return;
+  for (const std::string kind : {"slc", "udc", "avc", "xac"}) {
+    const fs::path name = fs::path(runFiles.solution).replace_extension(kind);
+    enterFile(FileUse::NotMade, filled("the {} file", upperCase(kind)), name);
+  }
 }
 
 /// The files that take the values of failed assertions, those of servants too.
@@ -221,7 +226,7 @@ void kgcmf(bool hasFailed) {
       continue;
     }
     oviefn(filled("{} is", file.what), file.name);
-    report(file.label, fs::absolute(file.name).string());
+    if (!file.label.empty()) report(file.label, fs::absolute(file.name).string());
   }
   if (ovcm::statements.empty() || ovcm::isBeingMade) return;
   if (!hasFailed) {

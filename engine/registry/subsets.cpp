@@ -11,8 +11,7 @@
 namespace {
 
 bool counts(int relation, Relations which) {
-  return which == Relations::All ||
-         (which == Relations::Mapped ? rxinc5::ssmpst(relation) > 0 : !rxinc5::sspostsim(relation));
+  return which == Relations::Mapped ? rxinc5::ssmpst(relation) > 0 : !rxinc5::sspostsim(relation);
 }
 
 }  // namespace

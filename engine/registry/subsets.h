@@ -6,9 +6,9 @@
 #include <utility>
 #include <vector>
 
-/// Which subset relations count: all that are declared, those of the simulation but not of the reports after
-/// it, or those whose maps are there.
-enum class Relations { All, WithoutReports, Mapped };
+/// Which subset relations count: those of the simulation but not of the reports after it, or those whose maps
+/// are there.
+enum class Relations { WithoutReports, Mapped };
 
 /// Of the relations numbered from 1 the fewest that lead from one set to another, one after the other. A
 /// function tells the small and the big set of each; the small set is 0 where it doesn't count.
@@ -17,7 +17,7 @@ std::optional<std::vector<int>> wayBetween(int from, int to, int relations,
 
 /// The subset relations that lead from a set to one that holds all its elements, one after the other; empty
 /// when both are the same, nothing when there is no way.
-std::optional<std::vector<int>> klsmis(int small, int big, Relations which = Relations::All);
+std::optional<std::vector<int>> klsmis(int small, int big, Relations which);
 
 /// Where each element of a set stands in a set that holds them all. Both must be known and the way must
 /// exist.

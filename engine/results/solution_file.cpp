@@ -244,6 +244,7 @@ void SolutionFile::write(const SimulationResults& results) {
   file_->close();
   file_.reset();
   if (!isFirst) return;
+  report("Solution file", std::filesystem::absolute(name_).string());
   reportContent(results);
   if (results.onlyClosure) return;
   for (std::size_t k = 1; k <= results.parts.size(); ++k) say("\n Subtotal {} written to Solution file.", k);

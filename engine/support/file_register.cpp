@@ -46,6 +46,7 @@ bool isWritten(const Entry& entry) {
 
 bool canStandTogether(const Entry& a, const Entry& b) {
   if (a.purpose == b.purpose || (!isWritten(a) && !isWritten(b))) return true;
+  if (a.use == FileUse::NotMade || b.use == FileUse::NotMade) return true;
   return a.use != b.use && a.renewed == b.renewed && a.renewed != Renewed::Never;
 }
 
@@ -92,7 +93,7 @@ bool isSameFile(const fs::path& a, const fs::path& b) {
 }
 
 void enterFile(FileUse use, std::string_view purpose, const fs::path& name, Renewed renewed) {
-  if (name.empty() || isDevice(name)) return;
+  if (name.empty() || isDevice(name) || (use == FileUse::NotMade && isEntered(name))) return;
   Entry entry{
       .use = use, .renewed = renewed, .purpose = std::string(purpose), .name = name, .changed = timeOf(name)};
   if (const Entry* const other = findConflict(entry)) refuse(*other, entry);
@@ -114,8 +115,9 @@ bool areShocksWritten() {
 }
 
 bool isRead(const fs::path& name) {
-  return std::ranges::any_of(
-      entries, [&name](const Entry& entry) { return !isWritten(entry) && isSameFile(entry.name, name); });
+  return std::ranges::any_of(entries, [&name](const Entry& entry) {
+    return entry.use == FileUse::Read && isSameFile(entry.name, name);
+  });
 }
 
 bool isEntered(const fs::path& name) {
@@ -137,7 +139,7 @@ void tellOlderFiles() {
   if (std::ranges::none_of(entries, isNew)) return;
   bool isFirst = true;
   for (const Entry& entry : entries) {
-    if (!isWritten(entry) || progressOf(entry.name) || !fs::exists(entry.name) ||
+    if (entry.use == FileUse::Read || progressOf(entry.name) || !fs::exists(entry.name) ||
         timeOf(entry.name) != entry.changed)
       continue;
     if (std::exchange(isFirst, false))

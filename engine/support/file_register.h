@@ -8,7 +8,11 @@
 #include <string>
 #include <string_view>
 
-enum class FileUse { Read, Written };
+enum class FileUse {
+  Read,
+  Written,
+  NotMade  ///< a result that this run doesn't make; an earlier run may have left one
+};
 
 /// Files that a run may read and replace by a new one of the same kind.
 enum class Renewed {

@@ -224,7 +224,8 @@ void flushTerminal() {
 }
 
 fs::path logName() {
-  return !logFile ? fs::path() : chosen.empty() ? name : chosen;
+  const bool isTemporary = temporary.isOpen() && chosen.empty() && !settings.keepTemporaryLog;
+  return !logFile || isTemporary ? fs::path() : chosen.empty() ? name : chosen;
 }
 
 void closeLog() {

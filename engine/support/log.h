@@ -48,7 +48,7 @@ class TerminalShowsAll {
 };
 /// Hands over to the terminal what waits for it. Fails like showLine.
 void flushTerminal();
-/// The LOG file in use, under the name that it will have at last; empty when there is none.
+/// The LOG file in use, under the name that it will have at last; empty when none will stay.
 std::filesystem::path logName();
 /// Ends the LOG file with the time and names it on the terminal.
 void closeLog();

@@ -91,7 +91,10 @@ class LineBreaker {
   }
 
  private:
-  bool fits(std::string_view piece) const { return letters(line_) + letters(piece) <= width_; }
+  bool fits(std::string_view piece) const {
+    constexpr std::size_t longestLetter = 4;  // the rest of a long piece needn't be counted
+    return letters(line_) + letters(piece.substr(0, longestLetter * width_ + 1)) <= width_;
+  }
 
   /// No line begins with a mark that closes a word or a sentence: it stays behind the word, or takes it along
   /// to the next line. Answers what follows the marks.

@@ -195,6 +195,18 @@ steps = 2 ;
   EXPECT_EQ(contentOf("prices.har"), prices);
 }
 
+/// "file" in a text is no file, a silent run is silent, and results that a run doesn't make are told.
+TEST_F(FileNames, AreOnlyWhatStandsForAFile) {
+  const std::string shock = "shock need = uniform 10 ;\nsteps = 2 ;\n";
+  simulate(MARKET, commands(shock + "udc file = yes ;\n"));
+  write("run.cmf",
+        commands(shock + "identifier = data on file after.har ;\nsubtotal need = see file run.sl4 ;\n"));
+  const Ending silent = start({"-cmf", "run.cmf", "-los", "run.log"});
+  EXPECT_EQ(silent.status, 0);
+  EXPECT_EQ(silent.told, "");
+  EXPECT_THAT(contentOf("run.log"), HasSubstr("of an earlier run:\n    'run.udc' (the UDC file)"));
+}
+
 TEST_F(FileNames, OfALogFileThatARunNeverCameToCheckLeaveOtherFilesAlone) {
   write("sh.txt", " 1 row_order ;\n5.0\n");
   write("run.cmf", "misspelt = yes ;\n" + commands("shock side = file sh.txt ;\nsteps = 2 ;\n"));
