@@ -241,6 +241,7 @@ TEST_F(ShockTest, AreRefusedWithAReason) {
   std::ofstream("taxes.txt") << "2 real row_order ;\n7 8\n";
   har::Writer file("taxes.har");
   file.matrix("FLIP", "", {1, 2, 3, 4, 5, 6}, 2, 3);
+  file.texts("NAME", "", {"food", "tools"}, 12);
   file.matrix("GAPS", "", {1, std::numeric_limits<float>::quiet_NaN(), 3});
   file.close();
   struct Case {
@@ -260,6 +261,7 @@ TEST_F(ShockTest, AreRefusedWithAReason) {
            {"shock t 3 1 = 1 2 ;", "E-Component numbers not in increasing order", ""},
            {"shock t = file taxes.txt ;", "E-Error reading shocks", "Expected 3 values"},
            {"shock t = file taxes.har header \"FLIP\" ;", "E-Error reading shocks", "but found 6"},
+           {"shock t = file taxes.har header \"NAME\" ;", "E-Unexpected data type", "real"},
            {"shock t = select from file taxes.har header \"GAPS\" ;", "E-Error reading shocks",
             "The value for t(tools) at header \"GAPS\" on file \"taxes.har\" is NaN."},
            {"shock x = select from file taxes.har header \"FLIP\" ;", "E-Error reading shocks",

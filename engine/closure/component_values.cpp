@@ -84,9 +84,12 @@ har::Reals read(const FileReference& reference, std::size_t expected, OpenFile& 
     say(" Header \"{}\" not found on {}\n \"{}\"", reference.header, texts.name, reference.file);
     fail(filled("E - Header not found on {}", texts.name));
   }
-  const Extents& sizes = file->find(reference.header)->sizes;
-  if (reference.slice.empty())
-    return holds(sizes, expected) ? file->reals(reference.header) : har::Reals{sizes, {}};
+  if (reference.slice.empty()) {
+    const har::Header& header = *file->find(reference.header);
+    const bool isReal = header.type != har::Type::Texts && header.type != har::Type::Integers;
+    if (isReal && !holds(header.sizes, expected)) return {header.sizes, {}};
+    return file->reals(reference.header);
+  }
   har::Slice slice = file->slice(reference.header, reference.slice);
   if (slice.problem.empty()) return std::move(slice.values);
   say("{}", slice.problem);

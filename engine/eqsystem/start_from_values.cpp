@@ -120,8 +120,8 @@ void readSubsets(har::Reader& file) {
 void requireValues() {
   const auto check = [](int c) {
     if (rxinc1::cscalc(c)) return;
-    say("\n %% The SLC file that this run starts from has no values of coefficient '{}',\n   which simulations "
-        "need. That of a simulation with the same data has them.",
+    say("\n %% The SLC file that this run starts from has no values of coefficient '{}',\n   which this run "
+        "needs. A simulation with the same data and options writes them.",
         rxinc1::csnam(c));
     fail("E-SLC file lacks values");
   };

@@ -66,11 +66,13 @@ TEST_F(ResultFiles, EquationsAreTheSameWithAndWithoutZeros) {
   std::vector<Good> fixed = goods;
   fixed[0].elasticity = 0;
   writeMarket("market.har", fixed);
-  const std::string keepsZeros = "IZ1 = no ;\n", other;
-  for (const auto& [first, second] : {std::pair(keepsZeros, other), std::pair(other, keepsZeros)}) {
-    ASSERT_EQ(run(MARKET, "first", commands(shocks + first + "equations file = first ;\n")).status, 0);
-    const Ending again = run(MARKET, "again", commands(shocks + second + "use equations file first ;\n"));
-    EXPECT_EQ(again.status, 0) << again.told;
+  for (const std::string first : {"IZ1 = yes ;\n", "IZ1 = no ;\n"}) {
+    const std::vector<float> price =
+        simulate(MARKET, commands(shocks + first + "equations file = first ;\n"), "first").changes("p");
+    for (const std::string second : {"IZ1 = yes ;\n", "IZ1 = no ;\n"}) {
+      const std::string again = shocks + second + "use equations file first ;\n";
+      EXPECT_EQ(simulate(MARKET, commands(again), "again").changes("p"), price) << first << second;
+    }
   }
 }
 
