@@ -28,7 +28,7 @@ int statusOf(const std::function<int()>& work) {
 int runInNewFolder() {
   namespace fs = std::filesystem;
   std::string folder = fs::temp_directory_path() / "test-XXXXXX";
-  if (!mkdtemp(folder.data())) return 1;
+  if (!mkdtemp(folder.data())) return std::perror(folder.c_str()), 1;
   fs::current_path(folder);
   const int status = RUN_ALL_TESTS();
   fs::current_path("/");

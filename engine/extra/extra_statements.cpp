@@ -68,13 +68,13 @@ void addOutput(const language::Model& model, language::Statement statement, cons
   } else {
     statement.item = addItem(StatementKind::Display, ++numds, statement.postSimulation, needs);
   }
-  extraStatements.push_back(Output{language::dataRecord(model, statement), statement.target, source});
+  extraStatements.emplace_back(Output{language::dataRecord(model, statement), statement.target, source});
 }
 
 void addTransfer(const language::Statement& statement) {
   language::enterTransfer(statement);
   addItem(StatementKind::Transfer, rxinc5::numtr, statement.postSimulation);
-  extraStatements.push_back(Transfer{rxinc5::numtr});
+  extraStatements.emplace_back(Transfer{rxinc5::numtr});
 }
 
 /// Enters what a statement has added to the model in the registry.
@@ -100,11 +100,11 @@ void enterNew(const language::Model& model, std::size_t firstStatement, const In
     if (statement.kind == Kind::Set) {
       const language::SetDeclaration& set = numbered(model.sets, statement.number);
       addItem(StatementKind::Set, set.number, set.postSimulation, language::parametersOf(set));
-      extraStatements.push_back(language::setRecord(set));
+      extraStatements.emplace_back(language::setRecord(set));
     } else if (statement.kind == Kind::Subset) {
       const language::SubsetDeclaration& subset = numbered(model.subsets, statement.number);
       addItem(StatementKind::Subset, subset.number, subset.postSimulation);
-      extraStatements.push_back(language::subsetRecord(model, subset));
+      extraStatements.emplace_back(language::subsetRecord(model, subset));
     } else if (statement.kind == Kind::Transfer) {
       addTransfer(statement);
     } else {

@@ -6,14 +6,6 @@
 using testing::HasSubstr;
 using testing::Not;
 
-/// A run whose user types these lines.
-Ending answer(const char* program, const std::string& answers, const std::string& words = "") {
-  std::ofstream("answers") << answers;
-  const std::string command = "exec \"$0\" " + words + " < answers";
-  const int status = ChildProcess("/bin/sh", {"-c", command, program}, "run.out").wait();
-  return {status, contentOf("run.out")};
-}
-
 class SampleDialogueTest : public EconomyRun {};
 
 TEST_F(SampleDialogueTest, AnswersAloneGiveTheResultsOfTheCommandFile) {

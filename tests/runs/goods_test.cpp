@@ -29,16 +29,13 @@ class DataForms : public RunTest {
     data.texts("MLAT", "", {"cloth", "bread"}, 12);
     data.close();
     write("mapping.txt", "1 ;\n7\n1 ; ! kg\n9\n3 strings length 12 ;\nfood\nFOOD\nother\n1 ;\n11\n");
-    write("typed.txt", "food\nfood\nother\n5\n");
     write("run.cmf",
           "file DATA = data.har ;\nfile TXT = mapping.txt ;\nupdated file DATA = after.har ;\n"
           "updated file TXT = mapping-after.txt ;\n"
           "updated file UPD = prices.har ;\nupdated terminal data = typed-after.txt ;\nexogenous q ;\n"
           "rest endogenous ;\nshock q = 10 ;\nmethod = " +
               method + " ;\nverbal description = Goods ;\n" + statements);
-    const std::string command = "'" GOODS "' -cmf run.cmf < typed.txt > run.out";
-    const int status = std::system(command.c_str());
-    return {WEXITSTATUS(status), contentOf("run.out")};
+    return answer(GOODS, "food\nfood\nother\n5\n", "-cmf run.cmf");
   }
 };
 

@@ -30,6 +30,14 @@ class RunTest : public testing::Test {
     const int status = ChildProcess(program, {"-cmf", name + ".cmf"}, name + ".out").wait();
     return {status, contentOf(name + ".out")};
   }
+  /// A run whose user types these lines.
+  static Ending answer(const std::string& program, const std::string& answers,
+                       const std::string& words = {}) {
+    write("answers", answers);
+    const std::string command = "exec \"$0\" " + words + " < answers";
+    const int status = ChildProcess("/bin/sh", {"-c", command, program}, "run.out").wait();
+    return {status, contentOf("run.out")};
+  }
   /// The results of a run that must end well.
   static SolutionReader simulate(const std::string& program, const std::string& commandFile,
                                  const std::string& name = "run") {
