@@ -10,6 +10,8 @@ namespace language {
 
 using Kind = Statement::Kind;
 
+constexpr std::size_t mostArguments = 7;
+
 /// The place of an index among those of a statement; 0 when it isn't there.
 static int placeOf(const std::vector<Index>& indices, std::string_view name) {
   const auto found =
@@ -173,6 +175,8 @@ void StatementReader::outputArguments(Statement& statement, const std::vector<in
     do {
       const Token token = scanner_.next();
       const std::size_t place = statement.target.size();
+      if (place == mostArguments)
+        note(token.position, filled(" Number of arguments must not exceed {}.", mostArguments));
       const int wanted = sets && place < sets->size() ? (*sets)[place] : 0;
       if (token.kind == Token::Kind::Quoted) {
         statement.target.push_back(elementArgument(token, wanted));

@@ -25,6 +25,10 @@ bool isDigit(char c) {
 }  // namespace
 
 std::vector<std::string> StatementReader::setQualifiers() {
+  Scanner ahead = scanner_;
+  if (ahead.accept("(") && !ahead.peek().isName())
+    throw syntaxError(ahead.peek().position,
+                      " Expecting a SET qualifier 'INTERTEMPORAL' or 'NON_INTERTEMPORAL'.");
   return qualifiers({"postsim", "intertemporal", "non_intertemporal"},
                     " Unexpected SET qualifier. Expected 'INTERTEMPORAL' or\n 'NON_INTERTEMPORAL'.",
                     " Expecting \")\" to end SET qualifier.");
@@ -177,15 +181,16 @@ int StatementReader::declaredSize(bool isMaximum) {
 void StatementReader::parameterSize(SetDeclaration& set) {
   set.size = 0;
   set.unnamed = true;
-  set.sizeParameter = parameter(scanner_.name(" Expecting integer coefficient name."));
+  set.sizeParameter =
+      parameter(scanner_.name(" Expecting integer coefficient name."), " Unknown coefficient.");
 }
 
 /// A whole number that stays what it is through the simulation, so that sizes of sets can hang on it.
-int StatementReader::parameter(const Token& name) {
+int StatementReader::parameter(const Token& name, std::string_view ofVariable) {
   const int number = numberOf(model_.coefficients, name.text);
   if (number == 0) {
     const bool isVariable = numberOf(model_.variables, name.text) != 0;
-    note(name.position, isVariable ? " Variables are not expected here." : " Unknown coefficient.");
+    note(name.position, std::string(isVariable ? ofVariable : " Unknown coefficient."));
     return 0;
   }
   const CoefficientDeclaration& coefficient = numbered(model_.coefficients, number);
@@ -320,7 +325,7 @@ Period StatementReader::period(std::string& stem) {
   Period result;
   std::string_view expected = " Expecting coefficient or integer as part of intertemporal element.";
   if (scanner_.peek().isName()) {
-    result.parameter = parameter(scanner_.next());
+    result.parameter = parameter(scanner_.next(), " Variables are not expected here.");
     expected = " Expecting '+', '-' or ']' as part of intertemporal element.";
     if (scanner_.accept("]")) return result;
     if (!scanner_.peek().is("+") && !scanner_.peek().is("-"))

@@ -380,13 +380,14 @@ void StatementReader::checkEnds(const SetDeclaration& small, const SetDeclaratio
 /// "header"|UNREAD|UNWRITTEN
 void StatementReader::transferredHeaders(Statement& statement) {
   const Token what = scanner_.next();
-  const bool isUnwritten = what.is("UNWRITTEN");
-  if (what.kind == Token::Kind::Quoted) {
+  const bool isUnwritten = what.is("UNWRITTEN"), isHeader = what.kind == Token::Kind::Quoted;
+  if (statement.onlyIfThere && !isHeader)
+    note(what.position, " Expecting header after qualifier (IFHEADEREXISTS).");
+  if (isHeader) {
     statement.header = what.text;
     if (what.text.size() > 4) note(what.position, " Headers are limited to 4 characters.");
   } else if (what.is("UNREAD") || isUnwritten) {
     statement.header = isUnwritten ? rxinc5::allUnwritten : rxinc5::allUnread;
-    if (statement.onlyIfThere) note(what.position, " Expecting header after qualifier (IFHEADEREXISTS).");
   } else {
     throw syntaxError(what.position,
                       statement.onlyIfThere

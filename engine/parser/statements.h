@@ -102,7 +102,7 @@ class StatementReader {
   void afterSize(SetDeclaration& set, bool isMaximum);
   int declaredSize(bool isMaximum);
   void parameterSize(SetDeclaration& set);
-  int parameter(const Token& name);
+  int parameter(const Token& name, std::string_view ofVariable);
   void elements(SetDeclaration& set);
   Token element(bool isFirst);
   void range(SetDeclaration& set, const std::string& last, std::size_t position);

@@ -189,6 +189,9 @@ TEST_F(ExtraStatements, TellWhatASetStatementLacks) {
        "SET statements of the form \"SET (INTERTEMPORAL) set1 = set2 ;\""},
       {"xset A = GOODS ranked up by x ;", "This variable \"x\" is only allowed in Postsim statements."},
       {"xset (foo) A (a) ;", "Unexpected SET qualifier. Expected 'INTERTEMPORAL' or"},
+      {"xset () A (a) ;", "Expecting a SET qualifier 'INTERTEMPORAL' or 'NON_INTERTEMPORAL'."},
+      {"xset A size x ;", "Unknown coefficient."},
+      {"xset (intertemporal) A (t[x]) ;", "Variables are not expected here."},
       {"xset (intertemporal) A maximum size 5 (t[0] - t[9]) ;",
        "The fixed number 10 of elements does not agree with the"},
       {"xset (intertemporal) A size 5 (t[0] - t[9]) ;",
@@ -243,6 +246,11 @@ TEST_F(ExtraStatements, TellWhatIsWrongWithFilesWritesAndTransfers) {
       {"xfile (new, text) F ;\nxwrite VALUE to file F header \"A\" longname \"b\" ;",
        "Longname specified but file is not Header Array file."},
       {"xtransfer (header) \"SOLD\" from file DATA to updated file ;", "Expecting 'IFHEADEREXISTS'."},
+      {"xtransfer (ifheaderexists) SOLD from file DATA to updated file ;",
+       "Expecting header after qualifier (IFHEADEREXISTS)."},
+      {"xdisplay (postsim, VALUE ;", "Expecting ')' to end a DISPLAY qualifier."},
+      {"xdisplay VALUE(\"a\",\"b\",\"c\",\"d\",\"e\",\"f\",\"g\",\"h\") ;",
+       "Number of arguments must not exceed 7."},
   });
 }
 

@@ -49,12 +49,14 @@ xwrite MAPTYPED to file OUT header "TYPE" ;
 xwrite MAPNUMB to file OUT header "NUMB" ;
 xpostsim (begin) ;
 xwrite MAPLATE to file OUT header "LATE" ;
+xwrite GROUP2GOOD("two") to file OUT header "TWO" ;
 xpostsim (end) ;)");
   ASSERT_EQ(ending.status, 0) << ending.told;
   har::Reader out("out.har"), after("after.har"), prices("prices.har");
   EXPECT_THAT(out.reals("X").values, ElementsAre(10, 20, 30));
   for (const char* mapping : {"HEAD", "TEXT", "TYPE", "NUMB", "LATE"})
     EXPECT_THAT(out.integers(mapping).values, ElementsAre(1, 1, 2)) << mapping;
+  EXPECT_THAT(out.integers("TWO").values, ElementsAre(2));  // a place in a set that only the reports know
   EXPECT_THAT(har::Reader("late.har").texts("DEAR"), ElementsAre("cloth", "bread", "apples"));
   EXPECT_THAT(after.reals("Y").values, ElementsAre(11, 33));
   EXPECT_THAT(after.reals("Z").values, ElementsAre(22));
