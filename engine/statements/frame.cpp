@@ -26,8 +26,8 @@ bool isDue(const Pass& pass, const Facts& facts) {
 }
 
 std::string lineText(const Facts& facts) {
-  const std::string line = filled("at line {} in the KMD file \"{}\"", facts.line, facts.file);
-  return facts.condensed ? "introduced during condensation " + line : line;
+  return facts.condensed ? filled("introduced during condensation (line {}, \"{}\")", facts.line, facts.file)
+                         : filled("at line {} in the KMD file \"{}\"", facts.line, facts.file);
 }
 
 /// Describes the statement, computes it between the two checks and reports what it could not do.

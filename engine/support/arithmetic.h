@@ -28,9 +28,7 @@ enum class Fault {
   IntegerToNegative,  ///< in an integer expression
   SquareRoot,
   Loge,
-  Log10,
-  Lognormal,
-  Cumlognormal
+  Log10
 };
 
 /// Module aritherror: the statement that is running, and the first forbidden operation in it.

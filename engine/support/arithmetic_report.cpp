@@ -39,10 +39,6 @@ constexpr Description descriptions[] = {
      true, false, "E-loge of zero or of a negative number"},
     {Fault::Log10, "Attempt to take LOG10 of zero or of a negative number.", "value of LOG10 argument is {}",
      true, false, "E-log10 of zero or of a negative number"},
-    {Fault::Lognormal, "Attempt to take LOGNORMAL of zero or of a negative number.",
-     "value of LOGNORMAL argument is {}", true, false, "E-LOGNORMAL of zero or of a negative number"},
-    {Fault::Cumlognormal, "Attempt to take CUMLOGNORMAL of zero or of a negative number.",
-     "value of CUMLOGNORMAL argument is {}", true, false, "E-CUMLOGNORMAL of zero or of a negative number"},
 };
 
 /// Tells of the forbidden operation and gives its code.

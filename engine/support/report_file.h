@@ -9,8 +9,8 @@ bool startReport(const std::filesystem::path& name);
 /// The user doesn't want one after all.
 void dropReport();
 /// Adds a line, if there is a report file.
+void report(std::string_view label, std::string_view value);
 /// A line of another form.
 void reportLine(std::string_view line);
-void report(std::string_view label, std::string_view value);
 /// Adds how the run ended, by the code of its failure, and closes the report file.
 void reportEnd(std::string_view code);
