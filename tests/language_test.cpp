@@ -105,6 +105,7 @@ TEST(Language, TakesEquationsApart) {
 
 TEST(Language, WritesRecordsOnlyOfWhatTheyCanHold) {
   const Model model = read(R"(
+Model small;
 Set COM (food, cloth);
 Coefficient (integer) N; Formula N = 2;
 Variable (all,a,COM)(all,b,COM)(all,c,COM)(all,d,COM)(all,e,COM) x(a,b,c,d,e);
@@ -121,6 +122,7 @@ Equation E_z 0.33333333333333333333*y = 0;)");
 
 TEST(Language, LinearisesEquationsInLevels) {
   const Model model = read(R"(
+Model small;
 Set COM (food, cloth);
 Variable (levels) (all,c,COM) PRICE(c) # price #;
 Variable (levels, change) (all,c,COM) TAX(c);
@@ -148,6 +150,7 @@ Equation (levels) E_TAX (all,c,COM) TAX(c)/SUM(d,COM, PRICE(d)) = 0.1;)");
 
 TEST(Language, ComplementaritiesBecomeEquationsBetweenLevels) {
   const Model model = read(R"(
+Model small;
 Set COM (food, cloth);
 Variable (levels) (all,c,COM) PRICE(c);
 Variable (levels) FLOOR;
@@ -212,6 +215,19 @@ TEST(Language, RefusesWhatItCannotTranslate) {
        "'t-1' leaves the set 'T' while 't' runs over 'T'"},
       {"Update (all,c,COM)(all,h,HOU) SPEND(c,h) = 0;", "'SPEND' is updated already"},
       {"Backsolve E_dy2 (all,h,HOU) dy(h) = 1;", "'dy' is backsolved already"},
+      {"Variable a; Variable b; Backsolve E_a a = 2*b; Backsolve E_b b = 1;",
+       "Variable 'b' has no values yet where this backsolve uses it"},
+      {"Variable a; Backsolve E_a a = a + 1;", "Variable 'a' has no values yet"},
+      {"Variable (all,c,COM) w(c); Backsolve E_w (all,f,FOOD) w(f) = 1;", "a part of 'w' only"},
+      {"Variable (all,c,COM) w(c); Backsolve E_w w(\"cloth\") = 1;", "a part of 'w' only"},
+      {"Variable (omitted) a; Update (all,h,HOU) INCOME(h) = a;", "Variable 'a' never gets values"},
+      {"Coefficient ABS;", "'ABS' is the name of a function"},
+      {"Coefficient N; Formula N = 1E39;", "This number is too large"},
+      {"Coefficient (integer) N; Formula N = 3000000000;", "holds whole numbers only: 3000000000 can't"},
+      {"Coefficient N; Formula N = 2*(1 > 2);", "A condition can't stand for a number"},
+      {"Coefficient N; Formula N = IF(1 > 2 and 3, 1);", "near ',':\n Expecting a comparison"},
+      {"Coefficient N; Formula N = SUM(c,COM: (c = \"food\") + 1 > 2, 1);",
+       "A condition can't stand for a number"},
       {"Set X (c5 - c1);", "expected first integer to be less than the second"},
       {"Set X (c1 - c012);", "Digits before and after the common stem do not match"},
       {"Set X (a1 - b5);", "names before and after this have no common stem"},
@@ -239,8 +255,51 @@ TEST(Language, RefusesWhatItCannotTranslate) {
   }
 }
 
+/// Brackets may hold a condition or a number, which shows only behind them.
+TEST(Language, ReadsConditionsWithinConditions) {
+  const auto nested = [](std::string_view opening, int count) {
+    std::string text = "Coefficient N; Formula N = IF(";
+    for (int i = 0; i < count; ++i) text += opening;
+    text += "1 > 2";
+    for (int i = 0; i < count; ++i) text += opening.back() == '(' ? ")" : opening.back() == '[' ? "]" : "";
+    return text + ", 1);";
+  };
+  EXPECT_EQ(complaintAbout(nested("not (", 60)), "nothing");
+  for (const char* opening : {"(", "[", "- "})
+    EXPECT_THAT(complaintAbout(nested(opening, 50'000)), testing::HasSubstr("More than 200 brackets"))
+        << opening;
+}
+
+TEST(Language, NumbersOfEquationsFollowTheHighest) {
+  const Model model = read(R"(
+Model small;
+Variable a; Variable b; Variable c; Variable d;
+Backsolve E_d d = a;
+Equation E_a a - c = 0;
+Backsolve E_b b = a @ 1;
+Equation E_c c = 0 @ 3;)");
+  std::vector<std::string> names;
+  for (const Equation& one : model.equations) names.push_back(one.name);
+  EXPECT_THAT(names, ElementsAre("E_b", "eliminated2", "E_c", "E_d", "E_a"));
+  EXPECT_EQ(model.backsolves[0].equation, 4);
+  EXPECT_EQ(model.backsolves[1].equation, 1);
+}
+
+TEST(Language, KnowsWhichValuesAreThere) {
+  const Model model = read(R"(
+Model small;
+Set ABC (a, b, c); Set B (b); Subset B is subset of ABC;
+Coefficient (all,i,ABC) ONE(i); Formula ONE("a") = 1; Formula ONE("b") = 1; Formula ONE("c") = 1;
+Coefficient (all,i,ABC) TWO(i); Formula TWO("a") = 1; Formula (all,i,B) TWO(i) = 1;
+Coefficient (all,i,ABC)(all,j,ABC) EQUAL(i,j); Formula (all,i,ABC) EQUAL(i,i) = 1;)");
+  std::vector<Assigned> assigned;
+  for (const CoefficientDeclaration& one : model.coefficients) assigned.push_back(one.assigned);
+  EXPECT_THAT(assigned, ElementsAre(Assigned::All, Assigned::Some, Assigned::Some));
+}
+
 TEST(Language, SetsCanBeListedAndDerived) {
   const Model model = read(R"(
+Model small;
 Set CITY (a, c1 - c3, d08 - d10, e9 - e11);
 Set SOUTH (c2, d09);
 Subset SOUTH is subset of CITY;
@@ -272,7 +331,7 @@ TEST(Language, VariablesRunOverSetsOfTheSimulation) {
 
 TEST(Language, EquationsHaveNoVariablesThatAreBacksolved) {
   EXPECT_THAT(complaintAbout("Equation E_z (all,h,HOU) y(h) - dy(h) = 0;"),
-              testing::HasSubstr("Equation 'E_z' has the variable 'dy', which isn't solved for"));
+              testing::HasSubstr("tiny.model:27: Variable 'dy' isn't solved for"));
 }
 
 TEST(Language, UpdatedDataAreComplete) {

@@ -176,6 +176,7 @@ TEST_F(LogModel, ComputesWhatItsFormulasSay) {
     EXPECT_EQ(of(c.name), evaluator.coefficients[static_cast<std::size_t>(c.number - 1)].values) << c.name;
   }
   EXPECT_THAT(of("POWER"), ElementsAre(9 + std::sqrt(2.0F)));
+  EXPECT_THAT(of("EDOM"), ElementsAre(13));
   EXPECT_THAT(of("CHOSEN"),
               ElementsAre(testing::FloatEq(1 / 3.0F * 1 + 1 + 1 / 3.0F), testing::_, testing::_));
 }
@@ -185,6 +186,7 @@ TEST_F(LogModel, CountsInWholeNumbers) {
   EXPECT_THAT(of("CUBE"), ElementsAre(8 + 27));
   EXPECT_THAT(of("PICKED"), ElementsAre(2 * 4 + 10 - 3 * 9));
   EXPECT_THAT(of("MOST"), ElementsAre(2));
+  EXPECT_THAT(of("protected"), ElementsAre(10));
 }
 
 TEST_F(LogModel, ReportsTheOperationThatFailed) {

@@ -1,12 +1,14 @@
-// Turns the arithmetic of a statement into C++ that gives the same results to the last bit: every operation
-// stays where it was written. Sums become loops. One in which nothing can fail is worked out as soon as the
-// loops that bind its indices are open, not again and again in the loops inside.
+// Writes steps as C++ that gives the same results as the model's statement, to the last bit: every operation
+// stays where it was written.
 
 #include "function_code.h"
 
 #include <algorithm>
 #include <cctype>
+#include <utility>
 
+#include "facts.h"
+#include "parser/expressions.h"
 #include "support/failure.h"
 #include "support/messages.h"
 #include "support/numbers.h"
@@ -18,15 +20,10 @@ using language::Argument;
 using language::Expression;
 using Kind = Expression::Kind;
 
-const Expression& withoutBrackets(const Expression& e) {
-  return e.kind == Kind::Bracket ? withoutBrackets(e.operands[0]) : e;
-}
+constexpr int stripLength = 512;
 
-/// Neither ID01 nor a number but 0 is ever 0, so a division by them can't fail.
-bool isWatched(const Expression& e) {
-  if (e.kind != Kind::Divide) return e.kind >= Kind::Power && e.kind <= Kind::Log10;
-  const Expression& divisor = withoutBrackets(e.operands[1]);
-  return divisor.kind != Kind::Id01 && (divisor.kind != Kind::Number || ovchtr(divisor.text) == 0.0F);
+const char* cppType(ValueType type) {
+  return type == ValueType::Real ? "float" : type == ValueType::Whole ? "int" : "bool";
 }
 
 /// How tightly an expression's text holds together: 1 sums, 2 products, 3 signs, 4 what needs no brackets.
@@ -46,107 +43,12 @@ int tightnessOf(const Expression& e) {
   }
 }
 
-bool uses(const Expression& e, int index) {
-  const auto isAsked = [index](const Argument& one) {
-    return one.kind == Argument::Kind::Index && one.index == index;
-  };
-  return (e.kind == Kind::Position && e.index == index) || std::ranges::any_of(e.arguments, isAsked) ||
-         std::ranges::any_of(e.operands, [index](const Expression& part) { return uses(part, index); });
-}
-
-bool isWholeNumber(const Expression& e) {
-  return e.kind == Kind::Number && e.text.find_first_of(".eE") == std::string::npos;
-}
-
-/// Words that can't name a local: of the language, and of what the generated code uses.
-const std::set<std::string> reserved = {
-    "NAN",     "NULL",     "EOF",      "INFINITY", "Subset", "Largest", "Smallest", "and",      "asm",
-    "assert",  "auto",     "bool",     "break",    "case",   "catch",   "char",     "class",    "const",
-    "default", "delete",   "do",       "double",   "else",   "enum",    "errno",    "explicit", "export",
-    "extern",  "false",    "float",    "for",      "first",  "frame",   "friend",   "goto",     "id01",
-    "if",      "inline",   "int",      "last",     "long",   "new",     "not",      "or",       "private",
-    "public",  "register", "return",   "short",    "signed", "sizeof",  "square",   "static",   "std",
-    "struct",  "switch",   "template", "this",     "throw",  "true",    "try",      "typeid",   "union",
-    "using",   "virtual",  "void",     "while",    "xor"};
-
-constexpr int stripLength = 512;
-
 /// Array 18 of a module is kw_c11::c00018.
 std::string arrayName(const char* module, int number) {
   return filled("kw_{}1{}::{}{}", module, (number - 1) / 300 + 1, module, withZeros(number, 5));
 }
 
 }  // namespace
-
-int watchedOperations(const Expression& expression) {
-  int total = isWatched(expression);
-  for (const Expression& operand : expression.operands) total += watchedOperations(operand);
-  return total;
-}
-
-std::string realPart(const language::Model& model, const Expression& e) {
-  const auto named = [](const char* what, const std::string& name) {
-    return filled("the {} '{}'", what, name);
-  };
-  switch (e.kind) {
-    case Kind::Number:
-      return isWholeNumber(e) ? "" : e.text;
-    case Kind::Coefficient: {
-      const auto& c = numbered(model.coefficients, e.number);
-      return c.type == DataType::Whole ? "" : named("real coefficient", c.name);
-    }
-    case Kind::Variable:
-      return named("variable", numbered(model.variables, e.number).name);
-    case Kind::Divide:
-      return "a division";
-    case Kind::SquareRoot:
-    case Kind::Loge:
-    case Kind::Log10:
-      return "a root or a logarithm";
-    default:
-      break;
-  }
-  const std::size_t first = e.kind == Kind::If ? 1 : 0, last = isAggregate(e) ? 1 : e.operands.size();
-  for (std::size_t k = first; k < last; ++k) {
-    if (std::string part = realPart(model, e.operands[k]); !part.empty()) return part;
-  }
-  return "";
-}
-
-bool gainsFromStrips(const Expression& e, int index) {
-  bool hasSum = false, runsAlong = false;
-  const auto isAggregateWithin = [](const auto& self, const Expression& one) -> bool {
-    return isAggregate(one) ||
-           std::ranges::any_of(one.operands, [&](const Expression& part) { return self(self, part); });
-  };
-  const auto fits = [&](const auto& self, const Expression& one, bool isInSum) -> bool {
-    for (std::size_t k = 0; k < one.arguments.size(); ++k) {
-      if (one.arguments[k].kind != Argument::Kind::Index || one.arguments[k].index != index) continue;
-      if (k > 0) return false;
-      runsAlong = true;
-    }
-    // A sum stays in the strips with all that is summed in it.
-    const bool stays = isAggregate(one) && (isInSum || uses(one, index) || watchedOperations(one) > 0);
-    if (stays) {
-      hasSum = true;
-      const bool hasCondition = one.operands.size() > 1;
-      if (one.kind != Kind::Sum || (hasCondition && isAggregateWithin(isAggregateWithin, one.operands[0])))
-        return false;
-    }
-    return std::ranges::all_of(one.operands,
-                               [&](const Expression& part) { return self(self, part, isInSum || stays); });
-  };
-  return fits(fits, e, false) && hasSum && runsAlong;
-}
-
-bool failsForAll(const Expression& e, int index) {
-  if (watchedOperations(e) == 0) return true;
-  if (e.kind == Kind::If || e.kind == Kind::And || e.kind == Kind::Or) return false;
-  if (isWatched(e) && uses(e.kind == Kind::Divide ? e.operands[1] : e, index)) return false;
-  if (isAggregate(e) && e.operands.size() > 1 && uses(e.operands[1], index)) return false;
-  return std::ranges::all_of(e.operands,
-                             [index](const Expression& part) { return failsForAll(part, index); });
-}
 
 std::string coefficientArray(int number) {
   return arrayName("c", number);
@@ -158,32 +60,40 @@ std::string updatedArray(int coefficient) {
   return arrayName("u", coefficient);
 }
 
-FunctionCode::FunctionCode(const language::Model& model, const std::vector<language::Index>& indices,
-                           std::set<std::string> taken)
-    : model_(model), indices_(indices), taken_(std::move(taken)), scopes_(1) {
-  taken_.insert(reserved.begin(), reserved.end());
+std::string realConstant(const std::string& number) {
+  if (ovchtr(number) == 0.0F) return "0.0F";  // also what is too small for a real
+  return number + (number.find_first_of(".eE") == std::string::npos ? ".0F" : "F");
+}
+
+FunctionCode::FunctionCode(const language::Model& model, const std::vector<language::Index>& indices)
+    : model_(model), indices_(indices) {
   std::map<std::string, std::string> names;  // indices of separate sums may share a name
   for (const language::Index& index : indices) {
     std::string& name = names[index.name];
-    if (name.empty()) name = unique(index.name);
+    if (name.empty()) name = ofModel(index.name);
     indexNames_.push_back(name);
   }
 }
 
-std::string FunctionCode::unique(std::string name) {
+std::string FunctionCode::unique(const std::string& wanted, const char* end) {
+  std::string name = wanted + end;
+  for (int i = 2; !taken_.insert(name).second; ++i) name = filled("{}_{}{}", wanted, i, end);
+  return name;
+}
+
+/// Names of the model end in "_" here. So they are no words of C++, nor names that this code uses itself.
+std::string FunctionCode::ofModel(std::string name) {
   for (char& c : name) {
     if (!std::isalnum(static_cast<unsigned char>(c))) c = '_';
   }
-  const std::string wanted = name;
-  for (int i = 2; !taken_.insert(name).second; ++i) name = filled("{}_{}", wanted, i);
-  return name;
+  return unique(name, "_");
 }
 
 std::string FunctionCode::local(const std::string& wantedName, const std::string& type,
                                 const std::string& value) {
   std::string& name = locals_[value];
   if (name.empty()) {
-    name = unique(wantedName);
+    name = ofModel(wantedName);
     head_.push_back(filled("{} {} = {};", type, name, value));
   }
   return name;
@@ -241,70 +151,166 @@ std::string FunctionCode::component(const std::vector<int>& sets, const std::vec
   return text;
 }
 
-void FunctionCode::open(const std::vector<language::Quantifier>& loops) {
-  std::vector<const Expression*> tests;
-  for (auto loop = loops.begin(); loop != loops.end(); ++loop) {
-    const std::string& name = index(loop->index);
-    const std::string end = size(numbered(indices_, loop->index).set);
-    scopes_.push_back({filled("for (int {} = 1; {} <= {}; ++{})", name, name, end, name), loop->index, {}});
-    for (const Expression& test : loop->condition) tests.insert(tests.begin(), &test);  // as written
-    std::erase_if(tests, [&](const Expression* test) {
-      const bool mustWait = std::any_of(loop + 1, loops.end(), [test](const language::Quantifier& inner) {
-        return uses(*test, inner.index);
-      });
-      if (!mustWait) require(*test);
-      return !mustWait;
-    });
-  }
-}
-
-void FunctionCode::openStrips(int place) {
-  const std::string end = size(numbered(indices_, place).set);
-  strips_ = {place, scopes_.size()};
-  scopes_.push_back({filled("for (int first = 1; first <= {}; first += {})", end, stripLength), place, {}});
-  plainLine(filled("const int last = std::min(first + {}, {});", stripLength - 1, end));
-}
-
-void FunctionCode::close() {
-  const Scope inner = std::move(scopes_.back());
-  scopes_.pop_back();
-  plainLine(inner.opening + " {");
-  for (const std::string& text : inner.lines) plainLine("  " + text);
-  plainLine("}");
+std::vector<std::string> FunctionCode::lines(const std::vector<Step>& steps) {
+  write(steps);
+  std::vector<std::string> all = std::move(head_);
+  all.insert(all.end(), lines_.begin(), lines_.end());
+  return all;
 }
 
 void FunctionCode::plainLine(std::string text) {
-  scopes_.back().lines.push_back(std::move(text));
-  scopes_.back().endsInStrip = false;
+  lines_.push_back(std::move(text));
+  endsWithElements_ = false;
 }
 
 /// In strips, lines that follow each other share the loop over the elements.
 void FunctionCode::line(std::string text) {
-  if (!isInStrips()) return plainLine(std::move(text));
-  Scope& scope = scopes_.back();
-  if (!scope.endsInStrip) {
-    const std::string& name = index(strips_.index);
+  if (strips_ == 0) return plainLine(std::move(text));
+  if (!endsWithElements_) {
+    const std::string& name = index(strips_);
     plainLine(filled("for (int {} = first; {} <= last; ++{}) {", name, name, name));
     plainLine("}");
-    scope.endsInStrip = true;
+    endsWithElements_ = true;
   }
-  scope.lines.insert(scope.lines.end() - 1, "  " + std::move(text));
+  lines_.insert(lines_.end() - 1, "  " + std::move(text));
 }
 
-/// Goes on with the loop only where the test holds. The parts of an AND are tested one after the other.
-void FunctionCode::require(const Expression& test) {
-  if (test.kind == Kind::And) {
-    require(test.operands[0]);
-    require(test.operands[1]);
-    return;
+void FunctionCode::block(const std::string& opening, const std::function<void()>& inner) {
+  plainLine(opening + " {");
+  const std::size_t begin = lines_.size();
+  inner();
+  for (std::size_t i = begin; i < lines_.size(); ++i) lines_[i].insert(0, "  ");
+  plainLine("}");
+}
+
+std::string FunctionCode::loopOver(int place) {
+  const std::string& name = index(place);
+  return filled("for (int {} = 1; {} <= {}; ++{})", name, name, size(numbered(indices_, place).set), name);
+}
+
+/// In strips, what is the same for all elements is worked out once. What follows a test of single elements
+/// goes into the same loop.
+void FunctionCode::write(const std::vector<Step>& steps) {
+  bool isTested = false;
+  for (const Step& step : steps) {
+    const bool isForEach = isTested || step.kind == Step::Kind::Line || !step.value ||
+                           usesIndex(*step.value, strips_) || watchedOperations(*step.value) > 0;
+    isTested = isTested || (isForEach && step.kind == Step::Kind::Skip);
+    const int strips = std::exchange(strips_, isForEach ? strips_ : 0);
+    write(step);
+    strips_ = strips;
   }
-  if (test.kind == Kind::Equal) {
-    Expression other = test;
-    other.kind = Kind::NotEqual;
-    line(filled("if ({}) continue;", condition(other)));
+}
+
+void FunctionCode::write(const Step& step) {
+  switch (step.kind) {
+    case Step::Kind::Line:
+      return line(step.before + (step.value ? text(*step.value, step.type) : "") + step.after);
+    case Step::Kind::Loop:
+      open_.push_back(step.index);
+      block(loopOver(step.index), [&] { write(step.inner); });
+      return open_.pop_back();
+    case Step::Kind::Strips:
+      return writeStrips(step);
+    case Step::Kind::Skip:
+      return line(filled("if ({}) continue;", condition(*step.value, true)));
+    case Step::Kind::Result:
+      made_[step.value] = newValue(step.type, "result", text(*step.value, step.type));
+      return;
+    case Step::Kind::Total:
+      return writeTotal(step);
+    case Step::Kind::Choice:
+      return writeChoice(step);
+  }
+}
+
+void FunctionCode::writeStrips(const Step& step) {
+  const std::string end = size(numbered(indices_, step.index).set);
+  open_.push_back(step.index);
+  block(filled("for (int first = 1; first <= {}; first += {})", end, stripLength), [&] {
+    line(filled("const int last = std::min(first + {}, {});", stripLength - 1, end));
+    strips_ = step.index;
+    write(step.inner);
+    strips_ = 0;
+  });
+  open_.pop_back();
+}
+
+/// A local for a value. In strips every element has its own.
+std::string FunctionCode::newValue(ValueType type, const std::string& wantedName, const std::string& value) {
+  std::string name = unique(wantedName);
+  if (strips_ == 0) {
+    line(filled("{} {} = {};", cppType(type), name, value));
+    return name;
+  }
+  head_.push_back(filled("{} {}[{}];", cppType(type), name, stripLength));
+  name += filled("[{} - first]", index(strips_));
+  line(filled("{} = {};", name, value));
+  return name;
+}
+
+void FunctionCode::writeTotal(const Step& step) {
+  const Expression &e = *step.value, &term = e.operands[0];
+  const bool isExtreme = e.kind == Kind::Largest || e.kind == Kind::Smallest, isSum = e.kind == Kind::Sum;
+  std::string total;
+  if (isExtreme) {
+    total = unique(e.kind == Kind::Largest ? "largest" : "smallest");
+    line(filled("{}<{}> {};", e.kind == Kind::Largest ? "Largest" : "Smallest", cppType(step.type), total));
   } else {
-    line(filled("if (!({})) continue;", condition(test)));
+    total = newValue(step.type, isSum ? "sum" : "product", isSum ? "0" : "1");
   }
+  // An index that has its name may be open: of a loop that a condition doesn't see yet.
+  std::string& name = indexNames_[static_cast<std::size_t>(step.index - 1)];
+  if (std::ranges::any_of(open_, [&](int place) { return index(place) == name; }))
+    name = ofModel(numbered(indices_, step.index).name);
+  open_.push_back(step.index);
+  block(loopOver(step.index), [&] {
+    write(step.inner);
+    if (isExtreme) {
+      line(filled("{}.take({});", total, text(term, step.type)));
+    } else if (step.type == ValueType::Whole) {
+      line(filled("{} = ovintop('{}', {}, {});", total, isSum ? '+' : '*', total, whole(term)));
+    } else if (isSum) {
+      add(total, term);
+    } else {
+      line(filled("{} *= {};", total, real(term)));
+    }
+  });
+  open_.pop_back();
+  made_[&e] = isExtreme ? total + ".value()" : total;
+}
+
+/// The parts of the term that + and - join go into the total one after the other; brackets keep theirs
+/// together.
+void FunctionCode::add(const std::string& total, const Expression& term) {
+  std::vector<std::pair<const char*, const Expression*>> parts;
+  const Expression* left = &term;
+  for (; left->kind == Kind::Add || left->kind == Kind::Subtract; left = &left->operands[0]) {
+    parts.emplace_back(left->kind == Kind::Add ? " + " : " - ", &left->operands[1]);
+  }
+  std::string sum = parts.empty() ? total + " += " : total + " = " + total + " + ";
+  sum += real(*left);
+  for (auto part = parts.rbegin(); part != parts.rend(); ++part)
+    sum += part->first + operand(*part->second, 2);
+  line(sum + ';');
+}
+
+/// An IF is 0 where its condition doesn't hold. An AND or OR is what its left side says, unless that leaves
+/// it open.
+void FunctionCode::writeChoice(const Step& step) {
+  const Expression &e = *step.value, &first = e.operands[0];
+  const bool isIf = e.kind == Kind::If;
+  const std::string left = condition(first),
+                    value = newValue(step.type, isIf ? "part" : "test", isIf ? "0" : left);
+  block(filled("if ({}{})", e.kind == Kind::Or ? "!" : "", isIf ? left : value), [&] {
+    write(step.inner);
+    line(filled("{} = {};", value, text(e.operands[1], step.type)));
+  });
+  made_[&e] = value;
+}
+
+std::string FunctionCode::text(const Expression& e, ValueType type) {
+  return type == ValueType::Real ? real(e) : type == ValueType::Whole ? whole(e) : condition(e);
 }
 
 std::string FunctionCode::operand(const Expression& expression, int tightness) {
@@ -313,9 +319,11 @@ std::string FunctionCode::operand(const Expression& expression, int tightness) {
 }
 
 std::string FunctionCode::real(const Expression& e) {
+  if (const auto made = made_.find(&e); made != made_.end())
+    return e.countsInIntegers ? filled("static_cast<float>({})", made->second) : made->second;
   switch (e.kind) {
     case Kind::Number:
-      return e.text + (isWholeNumber(e) ? ".0F" : "F");
+      return realConstant(e.text);
     case Kind::Coefficient: {
       const bool isWhole = numbered(model_.coefficients, e.number).type == DataType::Whole;
       const std::string text = coefficient(e.number, e.arguments);
@@ -336,63 +344,49 @@ std::string FunctionCode::real(const Expression& e) {
       return '-' + operand(e.operands[0], 4);
     case Kind::Add:
     case Kind::Subtract:
-    case Kind::Multiply:
-      return binary(e);
-    case Kind::Divide:
-      return quotient(e);
-    case Kind::Sum:
-      if (e.countsInIntegers) return filled("static_cast<float>({})", aggregate(e, true));
-      return aggregate(e, false);
-    case Kind::Product:
-    case Kind::Largest:
-    case Kind::Smallest:
-      return aggregate(e, false);
-    case Kind::If:
-      return choice(e, false);
+    case Kind::Multiply: {
+      const int tightness = tightnessOf(e);
+      const char* const sign = e.kind == Kind::Add ? " + " : e.kind == Kind::Subtract ? " - " : " * ";
+      const std::string left = operand(e.operands[0], tightness);
+      return left + sign + operand(e.operands[1], tightness + 1);
+    }
+    case Kind::Divide: {
+      if (isWatched(e)) return watched(e, "divide", ValueType::Real);
+      const std::string numerator = operand(e.operands[0], 2);
+      return numerator + " / " + operand(e.operands[1], 3);
+    }
+    case Kind::If: {
+      const std::string test = condition(e.operands[0]);
+      return filled("({} ? {} : 0.0F)", test, real(e.operands[1]));
+    }
     case Kind::Abs:
       return filled("std::fabs({})", real(e.operands[0]));
     case Kind::Id01:
       return filled("id01({})", real(e.operands[0]));
     case Kind::Square:
       return filled("square({})", real(withoutBrackets(e.operands[0])));
-    case Kind::Power: {
-      const std::string base = real(withoutBrackets(e.operands[0]));
-      return watched(e, "power", base + ", " + real(withoutBrackets(e.operands[1])), false);
-    }
+    case Kind::Power:
+      return watched(e, "power", ValueType::Real);
     case Kind::SquareRoot:
-      return watched(e, "squareRoot", real(e.operands[0]), false);
+      return watched(e, "squareRoot", ValueType::Real);
     case Kind::Loge:
-      return watched(e, "loge", real(e.operands[0]), false);
+      return watched(e, "loge", ValueType::Real);
     case Kind::Log10:
-      return watched(e, "log10", real(e.operands[0]), false);
+      return watched(e, "log10", ValueType::Real);
     default:
       failInternally("E-A condition stands for a number");
   }
 }
 
-std::string FunctionCode::binary(const Expression& e) {
-  const int tightness = tightnessOf(e);
-  const char* const sign = e.kind == Kind::Add ? " + " : e.kind == Kind::Subtract ? " - " : " * ";
-  const std::string left = operand(e.operands[0], tightness);
-  return left + sign + operand(e.operands[1], tightness + 1);
-}
-
-std::string FunctionCode::quotient(const Expression& e) {
-  if (!isWatched(e)) {
-    const std::string numerator = operand(e.operands[0], 2);
-    return numerator + " / " + operand(e.operands[1], 3);
-  }
-  const std::string numerator = real(withoutBrackets(e.operands[0]));
-  return watched(e, "divide", numerator + ", " + real(withoutBrackets(e.operands[1])), false);
-}
-
-/// A watched operation is a call that knows the indices in force. Where there are several, each gets a line
-/// of its own, since the order in which C++ works out the parts of an expression is open.
-std::string FunctionCode::watched(const Expression& e, std::string_view action, const std::string& operands,
-                                  bool inWhole) {
+/// A watched operation is a call that knows the indices in force: those of the loops, then those of the sums,
+/// the innermost first.
+std::string FunctionCode::watched(const Expression& e, std::string_view action, ValueType type) {
+  std::string call = filled("arithmetic.{}(", action);
+  for (const Expression& operand : e.operands) call += text(withoutBrackets(operand), type) + ", ";
   std::vector<int> places = reported_;
-  std::erase_if(places, [this](int place) { return std::ranges::count(scopes_, place, &Scope::index) == 0; });
-  places.insert(places.end(), sums_.rbegin(), sums_.rend());
+  std::erase_if(places, [this](int place) { return std::ranges::count(open_, place) == 0; });
+  std::copy_if(open_.rbegin(), open_.rend(), std::back_inserter(places),
+               [this](int place) { return std::ranges::count(reported_, place) == 0; });
   std::string table, positions;
   for (int place : places) {
     const language::Index& one = numbered(indices_, place);
@@ -402,105 +396,14 @@ std::string FunctionCode::watched(const Expression& e, std::string_view action, 
   }
   const std::string name = unique(filled("{}{}", action, e.ordinal));
   head_.push_back(filled("static constexpr frame::Operation {}{{}, {{{}}}};", name, e.ordinal, table));
-  const std::string text = filled("arithmetic.{}({}, {}{})", action, operands, name, positions);
-  if (watched_ == 1) return text;
-  const char* const type = inWhole ? "int" : "float";
-  std::string value = unique("result");
-  if (isInStrips()) {
-    value = forEachInStrip(type, value);
-    line(filled("{} = {};", value, text));
-  } else {
-    line(filled("const {} {} = {};", type, value, text));
-  }
-  return value;
-}
-
-/// A local of which every element of a strip has its own.
-std::string FunctionCode::forEachInStrip(const char* type, const std::string& name) {
-  head_.push_back(filled("{} {}[{}];", type, name, stripLength));
-  return filled("{}[{} - first]", name, index(strips_.index));
-}
-
-/// The innermost loop that binds an index of the sum; the innermost of all when the sum has to stay where it
-/// is.
-std::size_t FunctionCode::outermostScope(const Expression& sum) const {
-  std::size_t depth = 0;
-  const auto visit = [&](const auto& self, const Expression& e) -> void {
-    const auto use = [&](int place) {
-      for (std::size_t scope = scopes_.size(); scope-- > depth;) {
-        if (scopes_[scope].index == place) depth = scope;
-      }
-    };
-    if (e.kind == Kind::Position) use(e.index);
-    if (e.kind == Kind::Coefficient && e.number == changed_) depth = scopes_.size() - 1;
-    for (const Argument& argument : e.arguments) {
-      if (argument.kind == Argument::Kind::Index) use(argument.index);
-      if (argument.mapping != 0 && argument.mapping == changed_) depth = scopes_.size() - 1;
-    }
-    for (const Expression& operand : e.operands) self(self, operand);
-  };
-  visit(visit, sum);
-  return watchedOperations(sum) > 0 ? scopes_.size() - 1 : depth;
-}
-
-std::string FunctionCode::aggregate(const Expression& e, bool inWhole) {
-  const auto here = scopes_.begin() + static_cast<std::ptrdiff_t>(outermostScope(e)) + 1;
-  std::vector<Scope> inner(std::make_move_iterator(here), std::make_move_iterator(scopes_.end()));
-  scopes_.erase(here, scopes_.end());
-
-  const char* const type = inWhole ? "int" : "float";
-  const bool isExtreme = e.kind == Kind::Largest || e.kind == Kind::Smallest;
-  std::string total = unique(e.kind == Kind::Sum       ? "sum"
-                             : e.kind == Kind::Product ? "product"
-                             : e.kind == Kind::Largest ? "largest"
-                                                       : "smallest");
-  if (isInStrips()) {
-    total = forEachInStrip(type, total);
-    line(total + " = 0;");
-  } else if (isExtreme) {
-    line(filled("{}<{}> {};", e.kind == Kind::Largest ? "Largest" : "Smallest", type, total));
-  } else {
-    line(filled("{} {} = {};", type, total, e.kind == Kind::Sum ? 0 : 1));
-  }
-  language::Quantifier loop{e.index, {}};
-  if (e.operands.size() > 1) loop.condition.push_back(e.operands[1]);
-  sums_.push_back(e.index);
-  open({loop});
-  const Expression& term = e.operands[0];
-  if (isExtreme) {
-    line(filled("{}.take({});", total, inWhole ? whole(term) : real(term)));
-  } else if (inWhole) {
-    line(filled("{} = ovintop('{}', {}, {});", total, e.kind == Kind::Sum ? '+' : '*', total, whole(term)));
-  } else if (e.kind == Kind::Product) {
-    line(filled("{} *= {};", total, real(term)));
-  } else {
-    addUp(total, term);
-  }
-  close();
-  sums_.pop_back();
-  scopes_.insert(scopes_.end(), std::make_move_iterator(inner.begin()), std::make_move_iterator(inner.end()));
-  return isExtreme ? total + ".value()" : total;
-}
-
-/// The parts of the term that + and - join go into the total one after the other; brackets keep theirs
-/// together.
-void FunctionCode::addUp(const std::string& total, const Expression& term) {
-  std::vector<std::pair<const char*, const Expression*>> parts;
-  const Expression* left = &term;
-  for (; left->kind == Kind::Add || left->kind == Kind::Subtract; left = &left->operands[0]) {
-    parts.emplace_back(left->kind == Kind::Add ? " + " : " - ", &left->operands[1]);
-  }
-  std::string text = real(*left);
-  const std::string first = parts.empty() ? total + " += " : total + " = " + total + " + ";
-  for (auto part = parts.rbegin(); part != parts.rend(); ++part)
-    text += part->first + operand(*part->second, 2);
-  line(first + text + ';');
+  return call + name + positions + ')';
 }
 
 std::string FunctionCode::whole(const Expression& e) {
+  if (const auto made = made_.find(&e); made != made_.end()) return made->second;
   switch (e.kind) {
     case Kind::Number:
-      return e.text;
+      return std::to_string(language::wholeNumber(e).value());
     case Kind::Position:
       return index(e.index);
     case Kind::Element:
@@ -520,27 +423,24 @@ std::string FunctionCode::whole(const Expression& e) {
     }
     case Kind::Square:
       return filled("ovintop('^', {}, 2)", whole(withoutBrackets(e.operands[0])));
-    case Kind::Power: {
-      const std::string base = whole(withoutBrackets(e.operands[0]));
-      return watched(e, "wholePower", base + ", " + whole(withoutBrackets(e.operands[1])), true);
-    }
+    case Kind::Power:
+      return watched(e, "wholePower", ValueType::Whole);
     case Kind::Abs:
       return filled("std::abs({})", whole(e.operands[0]));
     case Kind::Id01:
       return filled("id01({})", whole(e.operands[0]));
-    case Kind::If:
-      return choice(e, true);
-    case Kind::Sum:
-    case Kind::Product:
-    case Kind::Largest:
-    case Kind::Smallest:
-      return aggregate(e, true);
+    case Kind::If: {
+      const std::string test = condition(e.operands[0]);
+      return filled("({} ? {} : 0)", test, whole(e.operands[1]));
+    }
     default:
       failInternally("E-Not a whole number");
   }
 }
 
-std::string FunctionCode::condition(const Expression& e) {
+std::string FunctionCode::condition(const Expression& e, bool isDenied) {
+  if (isDenied && e.kind != Kind::Equal) return "!(" + condition(e) + ')';
+  if (const auto made = made_.find(&e); made != made_.end()) return made->second;
   static const std::map<Kind, const char*> signs = {{Kind::Less, " < "},
                                                     {Kind::Greater, " > "},
                                                     {Kind::LessOrEqual, " <= "},
@@ -550,47 +450,15 @@ std::string FunctionCode::condition(const Expression& e) {
                                                     {Kind::And, " && "},
                                                     {Kind::Or, " || "}};
   if (e.kind == Kind::Bracket) return '(' + condition(e.operands[0]) + ')';
-  if (e.kind == Kind::Not) return "!(" + condition(e.operands[0]) + ')';
-  const std::string sign = signs.at(e.kind);
+  if (e.kind == Kind::Not) return condition(e.operands[0], true);
+  const std::string sign = isDenied ? " != " : signs.at(e.kind);
   if (e.kind == Kind::And || e.kind == Kind::Or) {
-    if (watched_ > 1 && watchedOperations(e.operands[1]) > 0) return both(e);
     const std::string left = '(' + condition(e.operands[0]) + ')';
     return left + sign + '(' + condition(e.operands[1]) + ')';
   }
-  const bool inWhole = realPart(model_, e).empty();
-  const std::string left = inWhole ? whole(e.operands[0]) : real(e.operands[0]);
-  return left + sign + (inWhole ? whole(e.operands[1]) : real(e.operands[1]));
-}
-
-/// An AND or OR whose right side needs lines of its own, which run only when the left side leaves it open.
-std::string FunctionCode::both(const Expression& e) {
-  const std::string test = unique("test");
-  line(filled("bool {} = {};", test, condition(e.operands[0])));
-  scopes_.push_back({filled("if ({}{})", e.kind == Kind::And ? "" : "!", test), 0, {}});
-  line(filled("{} = {};", test, condition(e.operands[1])));
-  close();
-  return test;
-}
-
-std::vector<std::string> FunctionCode::lines() const {
-  std::vector<std::string> all = head_;
-  all.insert(all.end(), scopes_[0].lines.begin(), scopes_[0].lines.end());
-  return all;
-}
-
-/// A value that can fail is only worked out where the condition holds.
-std::string FunctionCode::choice(const Expression& e, bool inWhole) {
-  const Expression& value = e.operands[1];
-  const char* const zero = inWhole ? "0" : "0.0F";
-  const auto text = [&] { return inWhole ? whole(value) : real(value); };
-  const std::string test = condition(e.operands[0]);
-  if (watchedOperations(value) == 0) return filled("({} ? {} : {})", test, text(), zero);
-  const std::string part = unique("part");
-  line(filled("{} {} = 0;", inWhole ? "int" : "float", part));
-  scopes_.push_back({filled("if ({})", test), 0, {}});
-  line(filled("{} = {};", part, text()));
-  close();
-  return part;
+  const ValueType type = realPart(model_, e).empty() ? ValueType::Whole : ValueType::Real;
+  const std::string left = text(e.operands[0], type);
+  return left + sign + text(e.operands[1], type);
 }
 
 }  // namespace translation

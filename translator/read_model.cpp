@@ -5,6 +5,7 @@
 #include <algorithm>
 #include <fstream>
 #include <iterator>
+#include <set>
 
 #include "read_model_order.h"
 #include "read_model_statements.h"
@@ -75,8 +76,20 @@ int readSource(const Source& source, ModelReader::Round round, ModelReader& read
   }
 }
 
+/// Equations that the description gives no number follow the highest one.
+void numberEquations(Model& model) {
+  int highest = 0;
+  for (const Equation& equation : model.equations) highest = std::max(highest, equation.number);
+  auto backsolve = model.backsolves.begin();
+  for (Equation& equation : model.equations) {
+    if (equation.number == 0) equation.number = ++highest;
+    if (equation.status == EquationStatus::Backsolving) (backsolve++)->equation = equation.number;
+  }
+}
+
 /// Equations by number. Those that condensation eliminated have left only their numbers.
 void completeEquations(Model& model) {
+  numberEquations(model);
   std::ranges::stable_sort(model.equations, {}, &Equation::number);
   std::vector<Equation> all;
   for (Equation& equation : model.equations) {
@@ -133,18 +146,34 @@ void requireSets(const Model& model) {
   if (isWrong) fail("E-Set of the reports in the simulation");
 }
 
-/// What a backsolve works out has no column in the system.
-void requireSystemVariables(const Model& model) {
-  bool isWrong = false;
-  for (const Equation& equation : model.equations) {
-    for (const Submatrix& submatrix : equation.submatrices) {
-      const VariableDeclaration& variable = numbered(model.variables, submatrix.variable);
-      if (variable.status == Status::System) continue;
-      say(" %% Equation '{}' has the variable '{}', which isn't solved for.", equation.name, variable.name);
-      isWrong = true;
-    }
+/// The system gives values to its variables, then each backsolve to one more. Nothing can use a variable
+/// before.
+void requireVariables(const Model& model) {
+  std::set<int> missing;
+  for (const VariableDeclaration& variable : model.variables) {
+    if (variable.status != Status::System) missing.insert(variable.number);
   }
-  if (isWrong) fail("E-Equation with a variable that isn't in the system");
+  bool isWrong = false;
+  const auto use = [&](int variable, const SourceLine& source, std::string_view why) {
+    if (!missing.contains(variable)) return;
+    say("{}:{}: Variable '{}' {}.", source.file, source.line, numbered(model.variables, variable).name, why);
+    isWrong = true;
+  };
+  const auto useAll = [&use](const Statement& statement, std::string_view why) {
+    translation::Uses uses;
+    uses.add(statement);
+    for (const int variable : uses.variables) use(variable, statement.source, why);
+  };
+  for (const Equation& equation : model.equations) {
+    for (const Submatrix& one : equation.submatrices)
+      use(one.variable, equation.source, "isn't solved for, so it can't stand in an equation");
+  }
+  for (const Statement& backsolve : model.backsolves) {
+    useAll(backsolve, "has no values yet where this backsolve uses it");
+    missing.erase(backsolve.number);
+  }
+  for (const Statement& update : model.updates) useAll(update, "never gets values");
+  if (isWrong) fail("E-Variable without values");
 }
 
 void collectIndexNames(Model& model) {
@@ -178,12 +207,16 @@ Model readModel(const std::vector<std::filesystem::path>& files, bool forNewton)
     say(" %% {} statements of the model's description can't be translated.", wrong);
     fail("E-Errors in the model description");
   }
+  if (model.name.empty()) {
+    say(" %% The model's description needs a name for it: Model NAME;");
+    fail("E-Model without a name");
+  }
   requireSets(model);
   requireValues(model, reader);
-  requireSystemVariables(model);
-  const int checks = reader.checkOtherMappings();
+  requireVariables(model);
+  reader.checkOtherMappings();
   completeEquations(model);
-  arrange(model, {reader.closureFrom(), reader.shocksFrom(), checks});
+  arrange(model, reader.marks());
   collectIndexNames(model);
   return model;
 }

@@ -84,12 +84,7 @@ void ModelReader::collect(Equation& equation, const Expression& terms, bool nega
 }
 
 void ModelReader::endOfEquation(Equation& equation) {
-  if (scanner_.accept("@")) {
-    equation.number = scanner_.integer("Expecting the number of the equation.");
-  } else {
-    for (const Equation& other : model_.equations) equation.number = std::max(equation.number, other.number);
-    ++equation.number;
-  }
+  if (scanner_.accept("@")) equation.number = scanner_.integer("Expecting the number of the equation.");
   end();
   equation.source = source_;
 }
@@ -133,6 +128,7 @@ void ModelReader::backsolve() {
   statement.quantity = Quantity::Variable;
   assignment(statement);
   endOfEquation(equation);
+  requireWholeTarget(statement, position);
   auto& variable = numbered(model_.variables, statement.number);
   if (variable.status == Status::Backsolved)
     throw Complaint{position, filled("'{}' is backsolved already.", variable.name)};
@@ -142,7 +138,6 @@ void ModelReader::backsolve() {
       statement.indices.begin(),
       statement.indices.begin() + static_cast<std::ptrdiff_t>(statement.quantifiers.size()));
   equation.rows = statement.quantifiers;
-  statement.equation = equation.number;
   model_.equations.push_back(std::move(equation));
   place(statement);
   model_.backsolves.push_back(std::move(statement));

@@ -42,15 +42,18 @@ bool hasRoutine(const Statement& statement) {
          statement.kind == Kind::SetFormula;
 }
 
-/// A driver of formulas ends when it is full, and where closure or shocks can be set. Checks of mappings that
-/// no formula uses come last, in one of their own.
+/// A driver of formulas ends where the description says so, or else when it is full, and where closure or
+/// shocks can be set. Checks of mappings that no formula uses come last, in one of their own.
 void formulaDrivers(Model& model, const Marks& marks, Drivers& drivers) {
   const auto size = static_cast<int>(model.formulas.size());
   int count = 0;
   for (int i = 0; i < size; ++i) {
-    const bool isMark = i == marks.closure || i == marks.shocks;
-    const bool isFull = count == fullDriver && counts(model.formulas[static_cast<std::size_t>(i)]);
-    if (isMark || isFull || i == marks.checks) {
+    const bool isMark = i == marks.closure || i == marks.shocks || i == marks.checks ||
+                        std::ranges::count(marks.groups, i) > 0;
+    const bool isInGroup = !marks.groups.empty() && i >= marks.groups.front() && i < marks.groups.back();
+    const bool isFull =
+        count >= fullDriver && !isInGroup && counts(model.formulas[static_cast<std::size_t>(i)]);
+    if (isMark || isFull) {
       drivers.end(model.formulaDrivers, i);
       count = 0;
     }

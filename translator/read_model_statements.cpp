@@ -5,9 +5,10 @@
 #include <algorithm>
 #include <set>
 
-#include "function_code.h"
+#include "facts.h"
 #include "parser/registration.h"
 #include "support/messages.h"
+#include "support/numbers.h"
 #include "uses.h"
 
 using namespace language;
@@ -38,6 +39,7 @@ const std::vector<ModelReader::Keyword>& ModelReader::keywords() {
       {"ASSERTION", nullptr, nullptr, &M::assertion},
       {"ZERODIVIDE", nullptr, nullptr, &M::zeroDivide},
       {"READY", nullptr, nullptr, &M::ready},
+      {"GROUP", nullptr, nullptr, &M::group},
       {"EQUATION", nullptr, nullptr, &M::equation},
       {"BACKSOLVE", nullptr, nullptr, &M::backsolve},
       {"UPDATE", nullptr, nullptr, &M::update},
@@ -115,9 +117,13 @@ std::vector<int> ModelReader::declaredSets(const std::vector<Index>& indices, co
   return sets;
 }
 
+void ModelReader::requireNew(std::string_view array, std::size_t position) const {
+  if (arrayNamed(model_, array)) throw Complaint{position, filled("'{}' is declared already.", array)};
+  if (isFunction(array)) throw Complaint{position, filled("'{}' is the name of a function.", array)};
+}
+
 void ModelReader::declare(CoefficientDeclaration coefficient, const Token& name) {
-  if (arrayNamed(model_, name.text))
-    throw Complaint{name.position, filled("'{}' is declared already.", name.text)};
+  requireNew(name.text, name.position);
   coefficient.name = name.text;
   coefficient.number = static_cast<int>(model_.coefficients.size()) + 1;
   model_.coefficients.push_back(std::move(coefficient));
@@ -153,19 +159,25 @@ std::string ModelReader::range() {
   return {};
 }
 
-/// (ORIG_LEVEL = coefficient) tells what a variable's changes start from.
-int ModelReader::originalLevel(const std::vector<std::string>& qualifiers,
-                               const language::VariableDeclaration& variable, std::size_t position) {
+/// (ORIG_LEVEL = coefficient or number) tells what a variable's changes start from.
+void ModelReader::originalLevel(const std::vector<std::string>& qualifiers,
+                                language::VariableDeclaration& variable, std::size_t position) {
   const auto word = std::ranges::find(qualifiers, "orig_level");
-  if (word == qualifiers.end()) return 0;
-  const int number = numberOf(model_.coefficients, word[1]);
-  if (number != 0) {
-    const CoefficientDeclaration& level = numbered(model_.coefficients, number);
-    if (level.type == DataType::Real && !level.postSimulation && level.sets == variable.sets) return number;
+  if (word == qualifiers.end()) return;
+  constexpr std::size_t longestNumber = 16;
+  if (ovchtr(word[1]) && word[1].size() <= longestNumber) {
+    variable.levels = -1;
+    variable.level = word[1];
+    return;
   }
-  throw Complaint{
-      position,
-      filled("The original level '{}' must be a real coefficient with the same arguments.", word[1])};
+  variable.levels = numberOf(model_.coefficients, word[1]);
+  if (variable.levels != 0) {
+    const CoefficientDeclaration& level = numbered(model_.coefficients, variable.levels);
+    if (level.type == DataType::Real && !level.postSimulation && level.sets == variable.sets) return;
+  }
+  throw Complaint{position, filled("The original level '{}' must be a number or a real coefficient with the "
+                                   "same arguments.",
+                                   word[1])};
 }
 
 void ModelReader::variable() {
@@ -178,14 +190,13 @@ void ModelReader::variable() {
   variable.name = newName(hasLevels ? names::levelsVariable : names::variable);
   variable.kind = has(words, "change") ? Measure::Change : Measure::Percent;
   if (hasLevels) variable.name.insert(0, variable.kind == Measure::Change ? "c_" : "p_");
-  if (arrayNamed(model_, variable.name))
-    throw Complaint{name.position, filled("'{}' is declared already.", variable.name)};
+  requireNew(variable.name, name.position);
   variable.number = static_cast<int>(model_.variables.size()) + 1;
   variable.status = has(words, "omitted")       ? Status::Omitted
                     : has(words, "substituted") ? Status::Substituted
                                                 : Status::System;
   variable.sets = declaredSets(indices, name);
-  variable.levels = originalLevel(words, variable, name.position);
+  originalLevel(words, variable, name.position);
   label(variable.label);
   end();
   if (hasLevels) {
@@ -275,20 +286,25 @@ void ModelReader::updatedLocation(Statement& statement) {
   statement.updatedHeader = place.header;
 }
 
+/// Whether an argument on the left side takes each element of its set, whatever the others stand at.
+static bool runsOverAll(const Statement& statement, const Argument& one) {
+  const auto chooses = [](const Quantifier& loop) { return !loop.condition.empty(); };
+  return one.kind == Argument::Kind::Index && one.subsets.empty() && one.mapping == 0 && one.offset == 0 &&
+         std::ranges::count(statement.target, one.index, &Argument::index) == 1 &&
+         std::ranges::none_of(statement.quantifiers, chooses);
+}
+
 /// Notes what a statement gives values to: all of a coefficient, or some. One that gets them element by
 /// element has all when none is missing.
 void ModelReader::noteValues(const Statement& statement) {
   CoefficientDeclaration& coefficient = numbered(model_.coefficients, statement.number);
-  const auto hasCondition = [](const Quantifier& one) { return !one.condition.empty(); };
-  bool isWhole = !statement.onlyIfThere && std::ranges::none_of(statement.quantifiers, hasCondition);
+  bool isWhole = !statement.onlyIfThere;
   std::pair<std::size_t, int> element{};  // argument that stands at one, and where
   for (std::size_t k = 0; k < statement.target.size(); ++k) {
     const Argument& one = statement.target[k];
-    const bool isOnlyElement = one.kind == Argument::Kind::Element && element.second == 0;
+    const bool isOnlyElement = one.element > 0 && element.second == 0;
     if (isOnlyElement) element = {k, one.element};
-    const bool runsOverAll =
-        one.kind == Argument::Kind::Index && one.subsets.empty() && one.mapping == 0 && one.offset == 0;
-    isWhole = isWhole && (isOnlyElement || runsOverAll);
+    isWhole = isWhole && (isOnlyElement || runsOverAll(statement, one));
   }
   if (isWhole && element.second > 0) {
     std::set<int>& reached = reached_[{statement.number, element.first}];
@@ -297,6 +313,14 @@ void ModelReader::noteValues(const Statement& statement) {
     isWhole = reached.size() == set.elements.size();
   }
   if (coefficient.assigned != Assigned::All) coefficient.assigned = isWhole ? Assigned::All : Assigned::Some;
+}
+
+void ModelReader::requireWholeTarget(const Statement& statement, std::size_t position) const {
+  for (const Argument& one : statement.target) {
+    if (runsOverAll(statement, one)) continue;
+    throw Complaint{position, filled("This gives values to a part of '{}' only.",
+                                     declarationOf(model_, statement.array()).name)};
+  }
 }
 
 void ModelReader::assignment(Statement& statement) {
@@ -369,14 +393,13 @@ void ModelReader::checkMapping(int mapping) {
   model_.formulas.push_back(std::move(check));
 }
 
-int ModelReader::checkOtherMappings() {
-  const auto first = static_cast<int>(model_.formulas.size());
+void ModelReader::checkOtherMappings() {
+  marks_.checks = static_cast<int>(model_.formulas.size());
   for (const auto& coefficient : model_.coefficients) {
     if (coefficient.codomain && !checked_.contains(coefficient.number)) {
       checkMapping(coefficient.number);
     }
   }
-  return first;
 }
 
 void ModelReader::requireWhole(const Expression& expression, const std::string& name,
@@ -455,11 +478,17 @@ void ModelReader::zeroDivide() {
 void ModelReader::ready() {
   const auto here = static_cast<int>(model_.formulas.size());
   if (scanner_.accept("CLOSURE")) {
-    closureFrom_ = here;
+    marks_.closure = here;
   } else {
     scanner_.expect("SHOCKS", "Expecting CLOSURE or SHOCKS.");
-    shocksFrom_ = here;
+    marks_.shocks = here;
   }
+  end();
+}
+
+/// GROUP; begins a group of statements that run together up to the next one.
+void ModelReader::group() {
+  marks_.groups.push_back(static_cast<int>(model_.formulas.size()));
   end();
 }
 

@@ -8,6 +8,7 @@
 #include <vector>
 
 #include "parser/statements.h"
+#include "read_model_order.h"
 
 class ModelReader : public language::StatementReader {
  public:
@@ -22,11 +23,9 @@ class ModelReader : public language::StatementReader {
   /// From here on equations in levels tell by this variable what they lack; it is declared when it is new.
   void tellGapsBy(const std::string& variable, Measure kind);
 
-  /// Positions in the formula stage from where closure and shocks can be set; -1 when nothing says so.
-  int closureFrom() const { return closureFrom_; }
-  int shocksFrom() const { return shocksFrom_; }
-  /// Adds checks of the mappings that no formula uses, and tells where they begin.
-  int checkOtherMappings();
+  /// Adds checks of the mappings that no formula uses.
+  void checkOtherMappings();
+  const Marks& marks() const { return marks_; }
   bool hasValues(int coefficient) const { return valued_.contains(coefficient); }
 
  private:
@@ -42,8 +41,8 @@ class ModelReader : public language::StatementReader {
   std::vector<std::string> variableQualifiers() {
     return qualifiers({"levels", "change", "omitted", "substituted", "orig_level"});
   }
-  int originalLevel(const std::vector<std::string>& qualifiers, const language::VariableDeclaration& variable,
-                    std::size_t position);
+  void originalLevel(const std::vector<std::string>& qualifiers, language::VariableDeclaration& variable,
+                     std::size_t position);
   void levelsUpdate();
   void mapping();
   void condensed();
@@ -54,6 +53,7 @@ class ModelReader : public language::StatementReader {
   void assertion();
   void zeroDivide();
   void ready();
+  void group();
   void equation();
   void backsolve();
   void complementarity();
@@ -63,6 +63,7 @@ class ModelReader : public language::StatementReader {
 
   /// The arguments of a thing that is being declared: every index that its quantifiers bind, in any order.
   std::vector<int> declaredSets(const std::vector<language::Index>& indices, const language::Token& name);
+  void requireNew(std::string_view array, std::size_t position) const;
   void declare(language::CoefficientDeclaration coefficient, const language::Token& name);
   /// NAME(arguments) = expression, for a coefficient or a variable.
   void assignment(language::Statement& statement);
@@ -71,6 +72,8 @@ class ModelReader : public language::StatementReader {
   void prepare(const language::Statement& statement, std::size_t position);
   std::set<int> uncheckedMappings(const language::Statement& statement, std::size_t position) const;
   void requireValues(int coefficient, std::size_t position) const;
+  /// A backsolve gives its variable all values at once.
+  void requireWholeTarget(const language::Statement& statement, std::size_t position) const;
   void requireWhole(const language::Expression& expression, const std::string& name,
                     std::size_t position) const;
   void collect(language::Equation& equation, const language::Expression& terms, bool negative,
@@ -96,5 +99,5 @@ class ModelReader : public language::StatementReader {
   std::map<std::pair<int, std::size_t>, std::set<int>>
       reached_;            ///< elements that have got them, by coefficient and argument
   std::set<int> checked_;  ///< mappings whose values have been checked
-  int closureFrom_ = -1, shocksFrom_ = -1;
+  Marks marks_;
 };

@@ -5,9 +5,11 @@
 
 #include <algorithm>
 
+#include "facts.h"
 #include "function_code.h"
 #include "offset_checks.h"
 #include "records.h"
+#include "steps.h"
 #include "support/messages.h"
 #include "support/names.h"
 #include "support/numbers.h"
@@ -51,10 +53,10 @@ int watchedInLoops(const std::vector<Quantifier>& loops) {
 
 /// A routine that hands its body to the frame.
 void addRoutine(Lines& lines, int number, const std::string& call, const std::string& parameters,
-                const FunctionCode& body) {
+                const Lines& body) {
   lines.push_back(filled("void {}(const Pass& pass) {", routineName(number)));
   lines.push_back(filled("  frame::{}, []({}) {", call, parameters));
-  for (const std::string& text : body.lines()) lines.push_back("    " + text);
+  for (const std::string& text : body) lines.push_back("    " + text);
   lines.insert(lines.end(), {"  });", "}", ""});
 }
 
@@ -63,17 +65,17 @@ class StatementWriter {
   StatementWriter(const language::Model& model, const Statement& statement)
       : model_(model),
         s_(statement),
-        code_(model, statement.indices, {"pass", "arithmetic", "assertion", "flags"}),
+        loops_(statement.quantifiers),
+        steps_(model),
+        code_(model, statement.indices),
         watched_(watchedOperations(s_.expression) + watchedInLoops(s_.quantifiers)) {
-    code_.expectOperations(watched_);
     std::vector<int> places;
     addIndices(places, s_.quantifiers, s_.target);
     code_.nameIndices(places);
   }
 
   void write(Lines& routines) {
-    const char* const arithmetic = watched_ > 0 ? "frame::Arithmetic& arithmetic" : "frame::Arithmetic&";
-    std::string call;
+    std::string call, parameters;
     switch (s_.kind) {
       case Kind::Formula: {
         const auto& c = numbered(model_.coefficients, s_.number);
@@ -96,14 +98,16 @@ class StatementWriter {
         break;
       case Kind::Assertion:
         call = assertion();
-        addRoutine(routines, s_.routine, call, filled("frame::Assertion& assertion, {}", arithmetic), code_);
-        return;
+        parameters = "frame::Assertion& assertion, ";
+        break;
       default:
         call = setFormula();
-        addRoutine(routines, s_.routine, call, filled("int* flags, {}", arithmetic), code_);
-        return;
+        parameters = "int* flags, ";
     }
-    addRoutine(routines, s_.routine, call, arithmetic, code_);
+    parameters += watched_ > 0 ? "frame::Arithmetic& arithmetic" : "frame::Arithmetic&";
+    std::vector<Step> steps = steps_.take();
+    moveSumsOut(steps, s_.kind == Kind::Formula ? s_.number : 0);
+    addRoutine(routines, s_.routine, call, parameters, code_.lines(steps));
   }
 
  private:
@@ -141,47 +145,44 @@ class StatementWriter {
   /// The first argument runs fastest in memory, so its loop goes inside where the order is free, or that of
   /// another one which runs fastest in all that is summed.
   void openLoops() {
-    std::vector<Quantifier> loops = s_.quantifiers;
-    if (isOneByOne()) return code_.open(loops);
+    if (isOneByOne()) return steps_.open(loops_);
     if (watched_ == 0) {
-      std::ranges::stable_sort(loops, std::greater(), [this](const Quantifier& loop) {
+      std::ranges::stable_sort(loops_, std::greater(), [this](const Quantifier& loop) {
         return std::ranges::find(s_.target, loop.index, &Argument::index) - s_.target.begin();
       });
     }
     const bool hasCondition =
-        std::ranges::any_of(loops, [](const Quantifier& loop) { return !loop.condition.empty(); });
-    const auto strips = std::find_if(loops.rbegin(), loops.rend(), [this](const Quantifier& loop) {
+        std::ranges::any_of(loops_, [](const Quantifier& loop) { return !loop.condition.empty(); });
+    const auto strips = std::find_if(loops_.rbegin(), loops_.rend(), [this](const Quantifier& loop) {
       return mayGoInside(loop) && gainsFromStrips(s_.expression, loop.index);
     });
-    if (hasCondition || strips == loops.rend()) return code_.open(loops);
+    if (hasCondition || strips == loops_.rend()) return steps_.open(loops_);
     const int innermost = strips->index;
-    loops.erase(std::next(strips).base());
-    code_.open(loops);
-    code_.openStrips(innermost);
+    loops_.erase(std::next(strips).base());
+    steps_.open(loops_);
+    steps_.open(Step::Kind::Strips, innermost);
   }
 
   void assign(const std::string& name, const std::string& array, bool isWhole) {
-    if (s_.kind == Kind::Formula) code_.changes(s_.number);
     const std::string target = s_.target.empty()
                                    ? code_.local(name, isWhole ? "int&" : "float&", array + ".value()")
                                    : code_.local(name, "const auto", array + ".values()");
     openLoops();
-    const std::string value = isWhole ? code_.whole(s_.expression) : code_.real(s_.expression);
-    code_.line(filled("{} = {};", code_.element(target, s_.target), value));
+    steps_.line(code_.element(target, s_.target) + " = ", s_.expression,
+                isWhole ? ValueType::Whole : ValueType::Real, ";");
     closeLoops();
   }
 
   std::string assertion() {
-    code_.open(s_.quantifiers);
+    steps_.open(s_.quantifiers);
     std::vector<int> places;
     addIndices(places, s_.quantifiers, {});
     std::string positions, sets;
-    const std::string test = code_.condition(s_.expression);
     for (int place : places) {
       positions += ", " + code_.index(place);
       sets += (sets.empty() ? "" : ", ") + std::to_string(numbered(s_.indices, place).set);
     }
-    code_.line(filled("assertion.holds({}{});", test, positions));
+    steps_.line("assertion.holds(", s_.expression, ValueType::Condition, positions + ");");
     closeLoops();
     return filled("assertion(pass, {}, {{}}", facts(std::string(trimmed(s_.label))), sets);
   }
@@ -189,18 +190,21 @@ class StatementWriter {
   std::string setFormula() {
     const language::SetDeclaration& set = numbered(model_.sets, s_.number);
     const Quantifier& loop = s_.quantifiers.at(0);
-    code_.open(s_.quantifiers);
-    code_.line(filled("flags[{} - 1] = {};", code_.index(loop.index), code_.condition(s_.expression)));
+    steps_.open(s_.quantifiers);
+    steps_.line(filled("flags[{} - 1] = ", code_.index(loop.index)), s_.expression, ValueType::Condition,
+                ";");
     closeLoops();
     return filled("setFormula(pass, {}, {}, {}", facts(set.name), set.subset, set.setA);
   }
 
   void closeLoops() {
-    for (std::size_t k = 0; k < s_.quantifiers.size(); ++k) code_.close();
+    for (std::size_t k = 0; k < s_.quantifiers.size(); ++k) steps_.close();
   }
 
   const language::Model& model_;
   const Statement& s_;
+  std::vector<Quantifier> loops_;  ///< in the order in which the code has them
+  StepList steps_;
   FunctionCode code_;
   int watched_;
 };
@@ -280,7 +284,7 @@ void addStep(const language::Model& model, const Statement& s, DriverCode& drive
       return step(filled("kgtrhd(pass, {})", s.number));
     case Kind::ZeroDivide: {
       const char* const what = s.zeroByZero ? "Zero" : "Nonzero";
-      driver.steps.push_back(filled("frame::defaultFor{}ByZero(pass, {});", what, s.value));
+      driver.steps.push_back(filled("frame::defaultFor{}ByZero(pass, {});", what, realConstant(s.value)));
       return;
     }
     default:
@@ -310,29 +314,29 @@ std::vector<DriverCode> statementDrivers(const language::Model& model,
 void addSubmatrix(const language::Model& model, const language::Equation& equation,
                   const language::Submatrix& part, int place, Lines& routines) {
   const language::VariableDeclaration& variable = numbered(model.variables, part.variable);
-  FunctionCode code(model, equation.indices, {"pass", "arithmetic", "entries", "row"});
+  FunctionCode code(model, equation.indices);
+  StepList steps(model);
   std::vector<const language::Submatrix*> terms{&part};
   for (const language::Submatrix& more : part.more) terms.push_back(&more);
   int watched = 0;
-  for (const language::Submatrix* term : terms)
-    watched += watchedOperations(term->coefficient) + watchedInLoops(term->over);
-  code.expectOperations(watched);
   std::vector<int> places;
   addIndices(places, equation.rows, {});
-  code.line(filled("int row = {};", equation.rows.empty() ? 1 : 0));
-  code.open(equation.rows);
-  if (!equation.rows.empty()) code.line("++row;");
+  steps.line(filled("int row = {};", equation.rows.empty() ? 1 : 0));
+  steps.open(equation.rows);
+  if (!equation.rows.empty()) steps.line("++row;");
   for (const language::Submatrix* term : terms) {
-    std::vector<int> inForce = places;
-    addIndices(inForce, term->over, term->arguments);
-    code.nameIndices(inForce);
-    code.open(term->over);
-    const std::string value = code.real(term->coefficient);
-    code.line(filled("entries.add(row, {}, {});", code.component(variable.sets, term->arguments), value));
-    for (std::size_t k = 0; k < term->over.size(); ++k) code.close();
+    watched += watchedOperations(term->coefficient) + watchedInLoops(term->over);
+    addIndices(places, term->over, term->arguments);
+    steps.open(term->over);
+    steps.line(filled("entries.add(row, {}, ", code.component(variable.sets, term->arguments)),
+               term->coefficient, ValueType::Real, ");");
+    for (std::size_t k = 0; k < term->over.size(); ++k) steps.close();
   }
-  for (std::size_t k = 0; k < equation.rows.size(); ++k) code.close();
-  if (part.meets) code.line("entries.addUp();");
+  for (std::size_t k = 0; k < equation.rows.size(); ++k) steps.close();
+  if (part.meets) steps.line("entries.addUp();");
+  code.nameIndices(places);
+  std::vector<Step> all = steps.take();
+  moveSumsOut(all, 0);
   const std::string facts =
       filled("{{}, {}, {}, {}, {}}", quoted(upperCase(routineName(part.routine))), quoted(variable.name),
              place, quoted(equation.source.file), equation.source.line);
@@ -341,7 +345,7 @@ void addSubmatrix(const language::Model& model, const language::Equation& equati
       filled("submatrix(pass, {}, {}, {}, {}", facts, quoted(equation.name), equation.number, part.variable),
       watched > 0 ? "Entries& entries, frame::Arithmetic& arithmetic"
                   : "Entries& entries, frame::Arithmetic&",
-      code);
+      code.lines(all));
 }
 
 /// The coefficient whose array a record delivers; 0 for a constant.

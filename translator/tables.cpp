@@ -109,6 +109,7 @@ void fillVariables(const language::Model& model) {
     vcpgch(v) = true;
     vctp(v) = variable.kind;
     vclev(v) = variable.levels;
+    vclevc(v) = variable.level;
     const std::vector<int>& coefficients = submatrices[static_cast<std::size_t>(v)].coefficients;
     ncsmvc(v) = static_cast<int>(coefficients.size());
     append(csmvc, coefficients);

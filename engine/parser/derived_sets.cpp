@@ -123,6 +123,7 @@ void StatementReader::setExpression(SetDeclaration& set) {
   const std::size_t position = scanner_.peek().position;
   while (true) {
     for (; scanner_.accept("("); ++open) set.terms.push_back(Open);
+    if (open > mostOpen) throw tooManyBrackets(scanner_.peek().position);
     if (scanner_.peek().kind == Token::Kind::Quoted) {
       const Token single = scanner_.next();
       if (single.text.size() > static_cast<std::size_t>(names::setElement.longest))

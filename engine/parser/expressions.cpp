@@ -1,12 +1,11 @@
-// Expressions of the model language, by recursive descent. From the tightest operator to the loosest: ^,
-// sign,
-// * and /, + and -, comparisons, NOT, AND, OR. What is read stays in the order in which it was written.
+// Expressions of the model language. One reader takes all operators by their ranks and gives a number or a
+// condition; whoever wanted the other one complains. What is read stays in the order in which it was written.
 
 #include "parser/expressions.h"
 
 #include <algorithm>
-#include <array>
 #include <cctype>
+#include <charconv>
 
 #include "registry/subsets.h"
 #include "support/messages.h"
@@ -25,16 +24,39 @@ Expression node(Kind kind, Expressions operands) {
 
 constexpr std::size_t mostActive = 10;  ///< indices that a report of an arithmetic error can name
 
-struct Comparison {
-  std::string_view word, sign;
+/// How tightly operators bind, the loosest first. NOT and signs stand before what they belong to.
+enum Rank { EitherOf = 1, BothOf, Denial, Comparison, Sum, Product, Sign, Power };
+
+struct Operator {
+  std::string_view word;
+  Rank rank;
   Kind kind;
 };
-constexpr std::array<Comparison, 6> comparisons{{{"LT", "<", Kind::Less},
-                                                 {"GT", ">", Kind::Greater},
-                                                 {"LE", "<=", Kind::LessOrEqual},
-                                                 {"GE", ">=", Kind::GreaterOrEqual},
-                                                 {"EQ", "=", Kind::Equal},
-                                                 {"NE", "<>", Kind::NotEqual}}};
+constexpr Operator operators[]{{"OR", EitherOf, Kind::Or},
+                               {"AND", BothOf, Kind::And},
+                               {"LT", Comparison, Kind::Less},
+                               {"GT", Comparison, Kind::Greater},
+                               {"LE", Comparison, Kind::LessOrEqual},
+                               {"GE", Comparison, Kind::GreaterOrEqual},
+                               {"EQ", Comparison, Kind::Equal},
+                               {"=", Comparison, Kind::Equal},
+                               {"NE", Comparison, Kind::NotEqual},
+                               {"+", Sum, Kind::Add},
+                               {"-", Sum, Kind::Subtract},
+                               {"*", Product, Kind::Multiply},
+                               {"/", Product, Kind::Divide},
+                               {"^", Power, Kind::Power}};
+
+bool isCondition(const Expression& e) {
+  return e.kind == Kind::Bracket ? isCondition(e.operands[0]) : e.kind >= Kind::Less;
+}
+
+void requireNumber(const Expression& e, std::size_t position) {
+  if (isCondition(e)) throw Complaint{position, "A condition can't stand for a number."};
+}
+void requireCondition(const Expression& e, std::size_t behind) {
+  if (!isCondition(e)) throw syntaxError(behind, "Expecting a comparison.");
+}
 
 struct Word {
   std::string_view word;
@@ -45,9 +67,10 @@ constexpr Word aggregates[]{
 constexpr Word functions[]{{"IF", Kind::If},           {"ABS", Kind::Abs},   {"ID01", Kind::Id01},
                            {"SQRT", Kind::SquareRoot}, {"LOGE", Kind::Loge}, {"LOG10", Kind::Log10}};
 
-template <std::size_t size>
-const Word* wordOf(const Token& token, const Word (&words)[size]) {
-  const Word* const found = std::ranges::find_if(words, [&](const Word& one) { return token.is(one.word); });
+template <class Entry, std::size_t size>
+const Entry* wordOf(const Token& token, const Entry (&words)[size]) {
+  const Entry* const found =
+      std::ranges::find_if(words, [&](const Entry& one) { return token.is(one.word); });
   return found == std::end(words) ? nullptr : found;
 }
 
@@ -101,6 +124,18 @@ std::optional<Named> arrayNamed(const Model& model, std::string_view name) {
   return {};
 }
 
+bool isFunction(std::string_view name) {
+  return std::ranges::any_of(functions, [name](const Word& one) { return sameName(one.word, name); });
+}
+
+std::optional<int> wholeNumber(const Expression& number) {
+  int value = 0;
+  const char* const end = number.text.data() + number.text.size();
+  const auto [last, problem] = std::from_chars(number.text.data(), end, value);
+  if (number.kind != Kind::Number || last != end || problem != std::errc{}) return {};
+  return value;
+}
+
 int ExpressionReader::setNamed(const Token& name) const {
   if (const int set = numberOf(model_.sets, name.text)) return set;
   throw Complaint{name.position, " Unknown set."};
@@ -149,18 +184,6 @@ std::vector<Quantifier> ExpressionReader::quantifiers() {
   return result;
 }
 
-Expression ExpressionReader::disjunction() {
-  Expression left = conjunction();
-  while (scanner_.accept("OR")) left = node(Kind::Or, {std::move(left), conjunction()});
-  return left;
-}
-
-Expression ExpressionReader::conjunction() {
-  Expression left = comparison();
-  while (scanner_.accept("AND")) left = node(Kind::And, {std::move(left), comparison()});
-  return left;
-}
-
 /// The set that an index or a mapping in a comparison leads to; 0 for numbers, and so for $POS.
 int ExpressionReader::setOf(const Expression& position) const {
   if (position.kind == Kind::Position && position.text.empty()) return numbered(indices_, position.index).set;
@@ -168,89 +191,78 @@ int ExpressionReader::setOf(const Expression& position) const {
   return numbered(model_.coefficients, position.number).codomain;
 }
 
-Expression ExpressionReader::comparison() {
-  if (scanner_.accept("NOT")) return node(Kind::Not, {comparison()});
-  Scanner ahead = scanner_;
-  if (ahead.accept("(")) {  // a condition in brackets, or arithmetic that begins with one
-    const std::size_t bound = indices_.size();
-    const std::vector<int> active = active_;
-    try {
-      std::swap(scanner_, ahead);
-      Expression inner = node(Kind::Bracket, {disjunction()});
-      scanner_.expect(")");
-      const Kind kind = inner.operands[0].kind;
-      if (kind >= Kind::Less) return inner;
-    } catch (const Complaint&) {  // no condition: read again as arithmetic, which tells what is wrong
-    }
-    std::swap(scanner_, ahead);
-    indices_.resize(bound);
-    active_ = active;
-  }
-  Expression left = sum();
-  const Token sign = scanner_.next();
-  const auto found = std::ranges::find_if(
-      comparisons, [&sign](const Comparison& one) { return sign.is(one.word) || sign.is(one.sign); });
-  if (found == comparisons.end()) throw syntaxError(sign.position, "Expecting a comparison.");
-  const int set = setOf(left);
-  const Token right = scanner_.peek();
-  if (right.kind == Token::Kind::Quoted) {
-    if (!set) throw Complaint{right.position, "Only an index or a mapping can be compared with an element."};
-    Expression element = node(Kind::Element, {});
-    element.number = set;
-    element.arguments.push_back(elementOf(set, scanner_.next()));
-    return node(found->kind, {std::move(left), std::move(element)});
-  }
-  Expression result = node(found->kind, {std::move(left), sum()});
-  const int other = setOf(result.operands[1]);
-  if (set && other && set != other) {
-    throw Complaint{right.position, "The two sides of this comparison belong to different sets."};
-  }
+Expression ExpressionReader::expression() {
+  const std::size_t position = scanner_.peek().position;
+  Expression result = joined(Sum);
+  requireNumber(result, position);
   return result;
 }
 
-Expression ExpressionReader::sum() {
-  Expression left = product();
-  while (true) {
-    if (scanner_.accept("+")) {
-      left = node(Kind::Add, {std::move(left), product()});
-    } else if (scanner_.accept("-")) {
-      left = node(Kind::Subtract, {std::move(left), product()});
-    } else {
-      return left;
-    }
+Expression ExpressionReader::condition() {
+  Expression result = joined(EitherOf);
+  requireCondition(result, scanner_.peek().position);
+  return result;
+}
+
+/// An operand, and all that operators of this rank or a tighter one join to it.
+Expression ExpressionReader::joined(int rank) {
+  constexpr int mostJoined = 5000;  // each makes the tree deeper
+  std::size_t begin = scanner_.peek().position;
+  Expression left = operand(rank);
+  for (int count = 1;; ++count) {
+    const Token sign = scanner_.peek();
+    const Operator* const found = wordOf(sign, operators);
+    if (!found || found->rank < rank) return left;
+    if (count > mostJoined) throw Complaint{sign.position, "This expression is too long."};
+    const bool joinsConditions = found->rank < Comparison;
+    joinsConditions ? requireCondition(left, sign.position) : requireNumber(left, begin);
+    scanner_.next();
+    begin = scanner_.peek().position;
+    Expression right = found->rank == Comparison ? compared(left) : joined(found->rank + 1);
+    joinsConditions ? requireCondition(right, scanner_.peek().position) : requireNumber(right, begin);
+    const bool isSquare = found->kind == Kind::Power && right.kind == Kind::Number && right.text == "2";
+    left = isSquare ? node(Kind::Square, {std::move(left)})
+                    : node(found->kind, {std::move(left), std::move(right)});
   }
 }
 
-Expression ExpressionReader::product() {
-  Expression left = signedPower();
-  while (true) {
-    if (scanner_.accept("*")) {
-      left = node(Kind::Multiply, {std::move(left), signedPower()});
-    } else if (scanner_.accept("/")) {
-      left = node(Kind::Divide, {std::move(left), signedPower()});
-    } else {
-      return left;
-    }
+/// The right side of a comparison. An index or a mapping can be compared with an element by name.
+Expression ExpressionReader::compared(const Expression& left) {
+  const int set = setOf(left);
+  const Token first = scanner_.peek();
+  if (first.kind == Token::Kind::Quoted) {
+    if (!set) throw Complaint{first.position, "Only an index or a mapping can be compared with an element."};
+    Expression element = node(Kind::Element, {});
+    element.number = set;
+    element.arguments.push_back(elementOf(set, scanner_.next()));
+    return element;
   }
+  Expression right = joined(Sum);
+  const int other = setOf(right);
+  if (set && other && set != other)
+    throw Complaint{first.position, "The two sides of this comparison belong to different sets."};
+  return right;
 }
 
-Expression ExpressionReader::signedPower() {
-  if (scanner_.accept("-")) return node(Kind::Negate, {signedPower()});
-  Expression base = operand();
-  while (scanner_.accept("^")) {
-    const bool isNegative = scanner_.accept("-");
-    Expression exponent = operand();
-    if (exponent.kind == Kind::Number && exponent.text == "2" && !isNegative) {
-      base = node(Kind::Square, {std::move(base)});
-      continue;
-    }
-    if (isNegative) exponent = node(Kind::Negate, {std::move(exponent)});
-    base = node(Kind::Power, {std::move(base), std::move(exponent)});
-  }
-  return base;
+Expression ExpressionReader::operand(int rank) {
+  if (++depth_ > mostOpen) throw tooManyBrackets(scanner_.peek().position);
+  Expression result = unjoined(rank);
+  --depth_;
+  return result;
 }
 
-Expression ExpressionReader::operand() {
+Expression ExpressionReader::unjoined(int rank) {
+  if (rank <= Denial && scanner_.accept("NOT")) {
+    Expression denied = joined(Denial);
+    requireCondition(denied, scanner_.peek().position);
+    return node(Kind::Not, {std::move(denied)});
+  }
+  if (scanner_.accept("-")) {
+    const std::size_t position = scanner_.peek().position;
+    Expression positive = joined(std::max<int>(rank, Sign));
+    requireNumber(positive, position);
+    return node(Kind::Negate, {std::move(positive)});
+  }
   const Token token = scanner_.next();
   if (token.kind == Token::Kind::Integer || token.kind == Token::Kind::Real) {
     Expression number;
@@ -260,7 +272,7 @@ Expression ExpressionReader::operand() {
   constexpr std::string_view opening = "([{", closing = ")]}";
   if (token.kind == Token::Kind::Operator && token.text.size() == 1) {
     if (const auto bracket = opening.find(token.text[0]); bracket != std::string_view::npos) {
-      Expression inner = node(Kind::Bracket, {sum()});
+      Expression inner = node(Kind::Bracket, {joined(EitherOf)});
       scanner_.expect(closing.substr(bracket, 1));
       return inner;
     }
@@ -289,14 +301,12 @@ Expression ExpressionReader::aggregate(Kind kind) {
   result.kind = kind;
   result.index = bind(index, setNamed(scanner_.name("Expecting a set.")));
   Expressions condition;
-  if (scanner_.accept(":")) condition.push_back(disjunction());
+  if (scanner_.accept(":")) condition.push_back(this->condition());
   scanner_.expect(",");
-  result.operands.push_back(sum());
+  result.operands.push_back(expression());
   scanner_.expect(")");
   active_.pop_back();
-  const Expression& term = result.operands[0];
-  result.countsInIntegers =
-      kind == Kind::Sum && term.kind == Kind::Number && term.text.find_first_of(".eE") == std::string::npos;
+  result.countsInIntegers = kind == Kind::Sum && wholeNumber(result.operands[0]);
   if (!condition.empty()) result.operands.push_back(std::move(condition[0]));
   return result;
 }
@@ -308,10 +318,10 @@ Expression ExpressionReader::called(const Token& word) {
   scanner_.expect("(");
   Expression result = node(function->kind, {});
   if (function->kind == Kind::If) {
-    result.operands.push_back(disjunction());
+    result.operands.push_back(condition());
     scanner_.expect(",");
   }
-  result.operands.push_back(sum());
+  result.operands.push_back(expression());
   scanner_.expect(")");
   return result;
 }
@@ -421,28 +431,27 @@ int ExpressionReader::offset(int set, int wantedSet, const std::string& index) {
 /// An element by name. A one-element subset that stands for it is asked when the program runs; else its place
 /// in the listed set is fixed.
 Argument ExpressionReader::elementOf(int set, const Token& name) const {
+  const SetDeclaration& wanted = numbered(model_.sets, set);
+  const auto isIt = [&name](const std::string& element) { return sameName(element, name.text); };
+  const auto found = std::ranges::find_if(wanted.elements, isIt);
   Argument result;
+  if (found != wanted.elements.end()) result.element = static_cast<int>(found - wanted.elements.begin()) + 1;
   for (const SubsetDeclaration& relation : model_.subsets) {
     const SetDeclaration& small = numbered(model_.sets, relation.small);
-    if (relation.big != set || small.elements.size() != 1 || !sameName(small.elements[0], name.text))
-      continue;
+    if (relation.big != set || small.elements.size() != 1 || !isIt(small.elements[0])) continue;
     result.kind = Argument::Kind::First;
     result.subsets = {relation.number};
     return result;
   }
-  const SetDeclaration& wanted = numbered(model_.sets, set);
   if (wanted.source == SetDeclaration::Source::Periods) {
     throw Complaint{name.position,
                     " Intertemporal elements of intertemporal sets are not\n  allowed as arguments.",
                     ovmanref::KnownTopic("ovd2.4.2.4")};
   }
-  const auto found = std::ranges::find_if(
-      wanted.elements, [&name](const std::string& element) { return sameName(element, name.text); });
-  if (found == wanted.elements.end()) {
+  if (!result.element) {
     throw Complaint{name.position, filled("Set {} has no listed element '{}'.", wanted.name, name.text)};
   }
   result.kind = Argument::Kind::Element;
-  result.element = static_cast<int>(found - wanted.elements.begin()) + 1;
   return result;
 }
 

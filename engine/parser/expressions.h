@@ -31,6 +31,12 @@ int numberOf(const Declarations& declared, std::string_view name) {
 /// The coefficient or variable with this name.
 std::optional<Named> arrayNamed(const Model& model, std::string_view name);
 
+/// Whether formulas know it as a function, so that nothing else can have the name.
+bool isFunction(std::string_view name);
+
+/// The value of a number that is written without point and exponent, if 32 bits can hold it.
+std::optional<int> wholeNumber(const Expression& number);
+
 class ExpressionReader {
  public:
   /// The indices that the statement binds are added to the list as they come.
@@ -39,19 +45,17 @@ class ExpressionReader {
 
   /// (all,c,COM)(all,i,IND: condition): none or more. The first one written runs fastest, so it comes last.
   std::vector<Quantifier> quantifiers();
-  Expression expression() { return sum(); }
-  Expression condition() { return disjunction(); }
+  /// A number, up to the comparison or bracket behind it.
+  Expression expression();
+  Expression condition();
   /// The arguments in brackets behind a name; none if it has no sets.
   std::vector<Argument> arguments(const std::vector<int>& sets, const Token& name);
 
  private:
-  Expression disjunction();
-  Expression conjunction();
-  Expression comparison();
-  Expression sum();
-  Expression product();
-  Expression signedPower();
-  Expression operand();
+  Expression joined(int rank);
+  Expression compared(const Expression& left);
+  Expression operand(int rank);
+  Expression unjoined(int rank);
   Expression called(const Token& word);
   Expression aggregate(Expression::Kind kind);
   Expression named(const Token& name);
@@ -67,6 +71,7 @@ class ExpressionReader {
   Scanner& scanner_;
   std::vector<Index>& indices_;
   std::vector<int> active_;  ///< places of the indices that can be used here
+  int depth_ = 0;            ///< brackets and signs that are open
 };
 
 }  // namespace language

@@ -34,7 +34,7 @@ struct Argument {
   };
   Kind kind = Kind::Index;
   int index = 0;             ///< Index: its place in Statement::indices
-  int element = 0;           ///< Element: its position in the wanted set; 0 until the program runs
+  int element = 0;           ///< Element, First: its position in the wanted set; 0 until the program runs
   std::string name;          ///< Element of a write or display: its name
   std::vector<int> subsets;  ///< Index, First: relations that lead to the wanted set, one after the other
   int mapping = 0;  ///< a set mapping (its coefficient) that the element goes through first; 0 for none
@@ -187,7 +187,8 @@ struct CoefficientDeclaration : ArrayDeclaration {
 struct VariableDeclaration : ArrayDeclaration {
   Measure kind = Measure::Percent;
   Status status = Status::System;
-  int levels = 0;  ///< coefficient with its levels value, 0 for none
+  int levels = 0;     ///< coefficient with its levels value; 0 for none, -1 for a number
+  std::string level;  ///< that number, as written
 };
 
 /// One statement of the formula stage, or one backsolve or update.

@@ -10,6 +10,7 @@
 
 #include "support/messages.h"
 #include "support/names.h"
+#include "support/numbers.h"
 
 namespace language {
 namespace {
@@ -39,6 +40,10 @@ bool isOperatorWord(std::string_view word) {
 
 bool Token::is(std::string_view word) const {
   return (kind == Kind::Operator || kind == Kind::Name) && sameName(text, word);
+}
+
+Complaint tooManyBrackets(std::size_t position) {
+  return {position, filled(" More than {} brackets or signs are open at once.", mostOpen)};
 }
 
 void tell(const Complaint& complaint) {
@@ -127,6 +132,7 @@ Token Scanner::word() {
     end += numberLength();
     const std::string_view digits = text_.substr(at_, end - at_);
     const bool whole = std::ranges::all_of(digits, isDigit);
+    if (dialect_ == Dialect::Model && !ovchtr(digits)) throw syntaxError(at_, "This number is too large.");
     if (!whole || !isWordCharacter(at(end))) {
       token.kind = whole ? Token::Kind::Integer : Token::Kind::Real;
       token.text = digits;
@@ -171,15 +177,6 @@ Token Scanner::name(std::string_view message) {
     return token;
   }
   throw syntaxError(token.position, std::string(message));
-}
-
-int Scanner::deepestBracket() const {
-  int open = 0, deepest = 0;
-  for (std::size_t i = at_; i < text_.size() && text_[i] != ';'; ++i) {
-    if (text_[i] == '(') deepest = std::max(deepest, ++open);
-    if (text_[i] == ')') --open;
-  }
-  return deepest;
 }
 
 int Scanner::integer(std::string_view message) {

@@ -37,6 +37,10 @@ inline Complaint syntaxError(std::size_t position, std::string message) {
   return {position, std::move(message), {}, true};
 }
 
+/// Readers call themselves for each bracket and each sign, so only so many can be open at once.
+constexpr int mostOpen = 200;
+Complaint tooManyBrackets(std::size_t position);
+
 /// Tells what is wrong; where, the caller has told.
 void tell(const Complaint& complaint);
 
@@ -56,8 +60,6 @@ class Scanner {
   int integer(std::string_view message);
   std::string quoted(std::string_view message);
 
-  /// How many brackets are open at once, at most, up to the end of the statement.
-  int deepestBracket() const;
   /// Steps behind the next ";", also when what stands before it can't be read.
   void skipStatement();
   Dialect dialect() const { return dialect_; }

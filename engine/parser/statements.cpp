@@ -40,9 +40,6 @@ constexpr std::size_t longestActualName = 40, longestLongName = 70;
 std::vector<Complaint> StatementReader::mistakesIn(const std::function<void()>& statement) {
   noted_.clear();
   try {
-    constexpr int mostBrackets = 100;  // readers call themselves for each
-    if (scanner_.deepestBracket() > mostBrackets)
-      throw Complaint{scanner_.position(), filled(" More than {} brackets are open at once.", mostBrackets)};
     statement();
   } catch (const Complaint& complaint) {
     if (!complaint.message.empty()) noted_.push_back(complaint);
@@ -64,8 +61,11 @@ std::vector<std::string> StatementReader::qualifiers(std::initializer_list<std::
     result.push_back(lowerCase(word.text));
     if (!word.is("ORIG_LEVEL")) continue;
     ahead.expect("=");
-    result.push_back(ahead.name("Expecting a coefficient.").text);
-  } while (ahead.accept(","));
+    const Token level = ahead.next();
+    if (!level.isName() && level.kind != Token::Kind::Integer && level.kind != Token::Kind::Real)
+      throw syntaxError(level.position, "Expecting a coefficient or a number.");
+    result.push_back(level.text);
+  } while (allowed.size() > 1 && ahead.accept(","));
   ahead.expect(")", noEnd);
   scanner_ = ahead;
   return result;

@@ -1,0 +1,34 @@
+#pragma once
+// What the translator has to know of a piece of arithmetic before it writes code for it.
+
+#include <string>
+
+#include "parser/model_tree.h"
+
+namespace translation {
+
+/// What stands in brackets, without them.
+const language::Expression& withoutBrackets(const language::Expression& expression);
+
+/// Whether an operation can fail and has to be watched: powers, square roots, logarithms, and divisions by
+/// anything but a number or ID01.
+bool isWatched(const language::Expression& operation);
+/// How many such operations there are.
+int watchedOperations(const language::Expression& expression);
+
+bool usesIndex(const language::Expression& expression, int index);
+bool readsCoefficient(const language::Expression& expression, int coefficient);
+
+/// What keeps an expression from giving a whole number, as a message names it; empty when nothing does.
+std::string realPart(const language::Model& model, const language::Expression& expression);
+
+/// Whether the sums inside the loop of an index are faster when neighbouring elements add up theirs together:
+/// the index runs fastest in every array, and the sums over others fetch each term from another place.
+bool gainsFromStrips(const language::Expression& expression, int index);
+
+/// Whether what can fail does so for all elements of an index if it does for one: no divisor uses the index,
+/// and no condition decides what is worked out. Only where no division by zero has a default value; else
+/// numerators would count too.
+bool failsForAll(const language::Expression& expression, int index);
+
+}  // namespace translation

@@ -1,0 +1,98 @@
+// Takes statements apart into steps. Arithmetic keeps the written order: an operation that can fail gets a
+// step of its own where there are several, since the order in which C++ works out the parts of an expression
+// is open.
+
+#include "steps.h"
+
+#include <algorithm>
+#include <iterator>
+
+#include "facts.h"
+
+namespace translation {
+
+using language::Expression;
+using Kind = Expression::Kind;
+
+void StepList::open(const std::vector<language::Quantifier>& loops) {
+  std::vector<const Expression*> tests;
+  for (auto loop = loops.begin(); loop != loops.end(); ++loop) {
+    open(Step::Kind::Loop, loop->index);
+    for (const Expression& test : loop->condition) tests.insert(tests.begin(), &test);  // as written
+    std::erase_if(tests, [&](const Expression* test) {
+      const bool mustWait = std::any_of(loop + 1, loops.end(), [test](const language::Quantifier& inner) {
+        return usesIndex(*test, inner.index);
+      });
+      if (!mustWait) skipUnless(*test);
+      return !mustWait;
+    });
+  }
+}
+
+void StepList::close() {
+  Step done = std::move(open_.back());
+  open_.pop_back();
+  add(std::move(done));
+}
+
+void StepList::line(std::string before, const Expression& value, ValueType type, std::string after) {
+  workOut(value, type);
+  add({Step::Kind::Line, 0, &value, type, std::move(before), std::move(after), {}});
+}
+
+/// The parts of an AND are tested one after the other.
+void StepList::skipUnless(const Expression& test) {
+  if (test.kind == Kind::And) {
+    for (const Expression& part : test.operands) skipUnless(part);
+    return;
+  }
+  workOut(test, ValueType::Condition);
+  add({Step::Kind::Skip, 0, &test, ValueType::Condition, {}, {}, {}});
+}
+
+void StepList::workOut(const Expression& value, ValueType type) {
+  workOut(value, type, watchedOperations(value) > 1);
+}
+
+void StepList::workOut(const Expression& e, ValueType type, bool inOrder) {
+  if (isAggregate(e)) {
+    if (e.countsInIntegers) type = ValueType::Whole;
+    open_.push_back({Step::Kind::Total, e.index, &e, type, {}, {}, {}});
+    if (e.operands.size() > 1) skipUnless(e.operands[1]);
+    workOut(e.operands[0], type);
+    return close();
+  }
+  if (e.kind == Kind::If || e.kind == Kind::And || e.kind == Kind::Or) {
+    workOut(e.operands[0], ValueType::Condition, inOrder);
+    open_.push_back({Step::Kind::Choice, 0, &e, type, {}, {}, {}});
+    workOut(e.operands[1], type, inOrder);
+    if (open_.back().inner.empty()) return open_.pop_back();
+    return close();
+  }
+  const bool isComparison = type == ValueType::Condition && e.kind != Kind::Not && e.kind != Kind::Bracket;
+  if (isComparison) type = realPart(model_, e).empty() ? ValueType::Whole : ValueType::Real;
+  for (const Expression& operand : e.operands) workOut(operand, type, inOrder);
+  if (inOrder && isWatched(e)) add({Step::Kind::Result, 0, &e, type, {}, {}, {}});
+}
+
+void moveSumsOut(std::vector<Step>& steps, int changed) {
+  for (std::size_t i = 0; i < steps.size(); ++i) {
+    std::vector<Step>& inner = steps[i].inner;
+    moveSumsOut(inner, changed);
+    if (steps[i].index == 0) continue;
+    const auto stays = [&, index = steps[i].index](const Step& step) {
+      return step.kind != Step::Kind::Total || usesIndex(*step.value, index) ||
+             watchedOperations(*step.value) > 0 || (changed != 0 && readsCoefficient(*step.value, changed));
+    };
+    const auto condition = std::ranges::find(inner, Step::Kind::Skip, &Step::kind);
+    const auto moving = std::stable_partition(inner.begin(), condition, stays);
+    std::vector<Step> moved(std::make_move_iterator(moving), std::make_move_iterator(condition));
+    inner.erase(moving, condition);
+    const auto count = static_cast<std::ptrdiff_t>(moved.size());
+    steps.insert(steps.begin() + static_cast<std::ptrdiff_t>(i), std::make_move_iterator(moved.begin()),
+                 std::make_move_iterator(moved.end()));
+    i += static_cast<std::size_t>(count);
+  }
+}
+
+}  // namespace translation
