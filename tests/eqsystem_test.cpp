@@ -135,6 +135,31 @@ TEST_F(SystemTest, IsSatisfiedByItsSolutionForTheWholeShockAndSubtotals) {
   }
 }
 
+TEST_F(SystemTest, KnowsAllPositionsOfASubmatrix) {
+  choose("exogenous t delB f ; rest endogenous ;");
+  system.begin(someShocks());
+  deliverTo(system);
+  const auto entryOf = [&](const char* equation, const char* variable) {
+    const SystemNames names = system.names();
+    int k = 1;
+    while (names.equation(system.left().row(k)) != equation ||
+           names.variable(system.left().column(k)) != variable)
+      ++k;
+    return k;
+  };
+  std::vector<LeftSide> found;
+  // Two entries of one submatrix, and one of another.
+  told = shownBy([&] {
+    found = system.kgsim3sm(
+        {entryOf("E_y", "p(food)"), entryOf("E_y", "p(cars)"), entryOf("E_p(\"tools\")", "p(tools)")},
+        [&](EquationSystem& all) { deliverTo(all); });
+  });
+  ASSERT_EQ(found.size(), 2U);
+  EXPECT_EQ(found[0].row.size(), 3);
+  EXPECT_EQ(found[1].row.size(), 3);
+  EXPECT_THAT(told, HasSubstr("[New submatrix is of size 1 by 3.]\n  [Eq: E_y. Var: p.]"));
+}
+
 TEST_F(SystemTest, IsTheSameFromTheWholeMatrixAndFromItsFile) {
   WholeMatrix whole;
   deliverTo(whole);

@@ -308,6 +308,10 @@ TEST(Solve, NamesWhatHasNoPivot) {
        leftSide(3, {{1, 1, 1.0F}, {1, 2, 2.0F}, {2, 1, 2.0F}, {2, 2, 4.0F}, {3, 3, 1.0F}, {3, 1, 1.0F}}),
        "E-LHS numerically singular",
        {"NUMERICALLY", "rank seems to be 2", "Equation \"equation ", "variable \""}},
+      {"a row that only differs by its unit",
+       leftSide(2, {{1, 1, 1.20814776F}, {1, 2, -0.621328592F}, {2, 1, 2.41629553F}, {2, 2, -1.24265718F}}),
+       "E-LHS numerically singular",
+       {"rank seems to be 1", "Equation \"equation ", "variable \""}},
       {"a zero alone on the diagonal",
        leftSide(2, {{1, 1, 0.0F}, {1, 2, 1.0F}, {2, 2, 1.0F}}),
        "E-LHS numerically singular",
@@ -367,11 +371,57 @@ TEST(Solve, RefusesWhatOnlyRoundingCanSolveAndNamesIt) {
     ++singular;
     if (!report.singular) continue;
     ++refused;
+    EXPECT_GT(equations.size(), 0U);
     EXPECT_EQ(equations.size(), variables.size());
     EXPECT_EQ(rankWithout(left, equations, variables), size - static_cast<int>(variables.size()));
   }
   EXPECT_GT(singular, 150);
-  EXPECT_GE(refused, singular * 0.95);
+  EXPECT_EQ(refused, singular);
+}
+
+/// Money can be counted in any unit: the equations of quantities and those of values then differ by many
+/// powers of ten.
+TEST(Solve, SolvesEquationsInAllUnits) {
+  for (const bool older : {false, true}) {
+    for (unsigned seed = 1; seed <= 100; ++seed) {
+      SCOPED_TRACE(seed);
+      Random random(seed);
+      const int size = 5 + random.below(60);
+      LeftSide left = random.system(size, 2 + random.below(size), 1 + random.below(4));
+      std::vector<float> right = random.column(size), unit(size);
+      const std::vector<double> expected = fullSolution(left, right);
+      for (float& power : unit) power = std::pow(10.0F, static_cast<float>(random.below(13)));
+      for (int k = 1; k <= left.value.size(); ++k)
+        left.value(k) *= unit[left.column(k) - 1] / unit[left.row(k) - 1];
+      for (int i = 0; i < size; ++i) right[i] /= unit[i];
+      Simulation run;
+      run.settings.older = older;
+      const std::vector<float> solution = run.solve(left, right);
+      ASSERT_FALSE(run.report.singular);
+      double largest = 0, difference = 0;
+      for (int i = 0; i < size; ++i) {
+        largest = std::max(largest, std::abs(expected[i]));
+        difference = std::max(difference, std::abs(static_cast<double>(solution[i]) * unit[i] - expected[i]));
+      }
+      EXPECT_LT(difference, 1e-3 * largest);
+    }
+  }
+}
+
+/// The pivots of the pass before can make something of rounding.
+TEST(Solve, RefusesASystemThatBecomesSingularLater) {
+  for (unsigned seed = 1; seed <= 200; ++seed) {
+    SCOPED_TRACE(seed);
+    Random random(seed);
+    const int size = 3 + random.below(10);
+    LeftSide left = random.system(size, size, size);
+    Simulation run;
+    run.solve(left, random.column(size));
+    ASSERT_FALSE(run.report.singular);
+    addUp(left, 3, 1, 2);
+    run.solve(left, random.column(size));
+    EXPECT_TRUE(run.report.singular);
+  }
 }
 
 TEST(Solve, SearchesNoLongerThanItHelpsForWhatIsLacking) {
@@ -689,6 +739,7 @@ TEST(Solve, DebugSwitchesShowHowItGoes) {
                                      {47, "always increase"},
                                      {49, "  Full matrix, column 4: "},
                                      {50, "\n  1 / pivot 6: "},
+                                     {77, "[Number of iterations in MA48C was "},
                                      {93, "lhsnzPivot=14. New EQCOL values are:"},
                                      {94, "Checking new EQCOL values are a permutation"},
                                      {112, "[MA48AX. Calling MA50AX, JB=2, NR=2.]"},
@@ -720,6 +771,31 @@ TEST(Solve, TellsGrowingRoomWhenAsked) {
   run.solve(leftSide(6, blocks), std::vector<float>(6, 1.0F));
   EXPECT_THAT(testing::internal::GetCapturedStdout(),
               HasSubstr("reallocations of MMNZ etc in MA48AG via routine KGSVRAMNZ."));
+}
+
+TEST(Solve, TakesInWholeSubmatricesOfNewEntriesWhenAsked) {
+  SystemNames named = names;
+  named.submatrices = [](const std::vector<int>& entries) {
+    EXPECT_THAT(entries, ElementsAre(static_cast<int>(blocks.size()) + 1));
+    return std::vector{leftSide(6, {{3, 1, 0}, {4, 1, 0}, {3, 2, 0}, {4, 2, 0}})};
+  };
+  for (const bool isAsked : {false, true}) {
+    kgdebg::debg.set(149, isAsked);
+    Simulation run;
+    run.settings.modify = SolveSettings::Modify::No;
+    run.solve(leftSide(6, blocks), std::vector<float>(6, 1.0F));
+    for (const auto& [row, isFirst] : {std::pair{4, true}, {3, false}}) {
+      auto entries = blocks;
+      entries.emplace_back(row, 1, 1.0F);
+      const LeftSide left = leftSide(6, entries);
+      const std::vector<float> right{1, 2, 3, 4, 5, 6};
+      std::vector<float> solution = right;
+      EXPECT_EQ(kgsim(kgpf1, left, {solution}, run.settings, isFirst ? named : names, run.memory).reused,
+                isAsked && !isFirst);
+      EXPECT_LT(backwardError(left, right, solution), 1e-6);
+      ++kgpf1.pass;
+    }
+  }
 }
 
 TEST(Solve, OpensATriangularBlockWhenAsked) {

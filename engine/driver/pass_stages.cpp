@@ -196,7 +196,7 @@ std::optional<SolutionParts> Simulation::solve(Pass& pass, PassShocks shocks) {
   {
     const StageTimer timer(options.solving.reportTimes, "simulation");
     if (kgpf1.isFirstPass()) takeOldPivots();
-    const SolveReport report = solveSystem();
+    const SolveReport report = solveSystem(pass);
     if (report.singular && kgpf1.approximateRun) complementarities_->tellStates(currentData());
     if (!report.idleRows.empty() && kgpf1.isFirstPass()) {
       alterEquations(report);
@@ -220,11 +220,18 @@ std::optional<SolutionParts> Simulation::solve(Pass& pass, PassShocks shocks) {
   return step;
 }
 
-SolveReport Simulation::solveSystem() {
+SolveReport Simulation::solveSystem(Pass& pass) {
   SolveSettings solving = options.solving;
   solving.keepsEquations = keepsEquations();
   solving.tellProgress = options.automatic.on;
-  SolveReport report = kgsim(kgpf1, system_.left(), system_.right(), solving, system_.names(), solverMemory_);
+  SystemNames names = system_.names();
+  names.submatrices = [&](const std::vector<int>& entries) {
+    Pass again = pass;
+    again.echo = false;
+    again.keepZeros = true;
+    return system_.kgsim3sm(entries, [&](EquationSystem& system) { deliver(again, system); });
+  };
+  SolveReport report = kgsim(kgpf1, system_.left(), system_.right(), solving, names, solverMemory_);
   if (debugs<46>() && kgpf1.pass == 2 && kgpf1.attempt == 1) {
     report.singular = true;
     report.failure = "E-LHS numerically singular - DEBG(46)";

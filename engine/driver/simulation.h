@@ -73,7 +73,7 @@ class Simulation {
   bool keepsEquations() const { return kgpf1.isFirstPass() && !files_.equations.empty(); }
   void gatherShocks();
   std::optional<SolutionParts> solve(Pass& pass, PassShocks shocks);
-  SolveReport solveSystem();
+  SolveReport solveSystem(Pass& pass);
   void takeOldPivots();
   void saveLuFile() const;
   void alterEquations(const SolveReport& singular);

@@ -2,6 +2,7 @@
 
 #include "eqsystem/linear_system.h"
 
+#include <set>
 #include <utility>
 
 #include "eqsystem/names.h"
@@ -145,4 +146,48 @@ SystemNames LinearSystem::names() const {
           [whole](int column) {
             return rxinc1::vctp(placeOfColumn(whole(column)).variable) != Measure::Percent;
           }};
+}
+
+namespace {
+
+/// Keeps some submatrices of those that are delivered.
+class Submatrices : public EquationSystem {
+ public:
+  using Place = std::pair<int, int>;  ///< equation, variable
+  Submatrices(const std::set<Place>& wanted, const Store<int>& leftColumn)
+      : wanted_(wanted), leftColumn_(leftColumn) {}
+
+  void receive(int equation, int variable, std::span<const Entry> entries) override {
+    if (!wanted_.contains({equation, variable})) return;
+    LeftSide& submatrix = found.emplace_back();
+    for (const Entry& entry : entries) {
+      const int column = leftColumn_(rxinc1::colbf(variable) + entry.column);
+      if (column == 0) continue;
+      submatrix.row.push_back(rxinc1::rowbf(equation) + entry.row);
+      submatrix.column.push_back(column);
+    }
+    say("[New submatrix is of size {} by {}.]\n [Eq: {}. Var: {}.]", rxinc1::neq(equation),
+        rxinc1::ncp(variable), rxinc1::eqnam(equation), rxinc1::vcnam(variable));
+  }
+
+  std::vector<LeftSide> found;
+
+ private:
+  const std::set<Place>& wanted_;
+  const Store<int>& leftColumn_;
+};
+
+}  // namespace
+
+std::vector<LeftSide> LinearSystem::kgsim3sm(const std::vector<int>& entries,
+                                             const std::function<void(EquationSystem&)>& deliver) const {
+  Routine here{"KGSIM3SM"};
+  std::set<Submatrices::Place> wanted;
+  for (const int k : entries) {
+    const int column = wholeColumn_[static_cast<std::size_t>(left_.column(k) - 1)];
+    wanted.emplace(equationOfRow(left_.row(k)), placeOfColumn(column).variable);
+  }
+  Submatrices submatrices(wanted, leftColumn_);
+  deliver(submatrices);
+  return std::move(submatrices.found);
 }

@@ -2,6 +2,7 @@
 // The linear system of a pass. Entries of endogenous components go to the left-hand side; those of shocked
 // components, times their shocks, add up to the right-hand sides.
 
+#include <functional>
 #include <vector>
 
 #include "eqsystem/whole_matrix.h"
@@ -42,6 +43,10 @@ class LinearSystem : public EquationSystem {
 
   /// How users know the rows and columns of the left-hand side.
   SystemNames names() const;
+  /// The submatrices that some entries of the left-hand side belong to, with all positions that they can
+  /// have. deliver brings the equations of the pass with their zeros.
+  std::vector<LeftSide> kgsim3sm(const std::vector<int>& entries,
+                                 const std::function<void(EquationSystem&)>& deliver) const;
 
  private:
   void place(int row, int column, float value);

@@ -9,12 +9,17 @@
 #include "registry/rxinc1.h"
 #include "support/failure.h"
 
-std::string oveqn0(int row) {
-  Routine here{"OVEQN0"};
+int equationOfRow(int row) {
   // The last equation that begins before the row.
   const auto after = std::ranges::lower_bound(rxinc1::rowbf, row);
   const int e = static_cast<int>(after - rxinc1::rowbf.begin());
   require(e > 0 && row <= rxinc1::rowbf(e) + rxinc1::neq(e), "E-EQBLNO problem no 1");
+  return e;
+}
+
+std::string oveqn0(int row) {
+  Routine here{"OVEQN0"};
+  const int e = equationOfRow(row);
   return kgcvac(EquationNo{e}, row - rxinc1::rowbf(e), ",", true);
 }
 

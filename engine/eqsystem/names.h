@@ -3,7 +3,8 @@
 
 #include <string>
 
-/// The equation of a row.
+/// The equation that a row belongs to, and its name with the elements of the row.
+int equationOfRow(int row);
 std::string oveqn0(int row);
 
 /// A component of a variable by its column in the whole system.

@@ -28,7 +28,7 @@ void tellMissingDiagonal(const PassSystem& system, const lu::Order& order) {
   std::set<std::pair<int, int>> entries;
   for (int k = 1; k <= left.value.size(); ++k) {
     std::pair entry{left.row(k) - 1, left.column(k) - 1};
-    if (system.settings.transpose) std::swap(entry.first, entry.second);
+    if (system.transposed()) std::swap(entry.first, entry.second);
     entries.insert(entry);
   }
   say("Beginning check on diag entries");
@@ -47,7 +47,7 @@ void tellMissingDiagonal(const PassSystem& system, const lu::Order& order) {
 void tellPivots(const PassSystem& system, const lu::Order& order) {
   say(" Are {} diagonal blocks of which {} are non-triangular.", order.blocks.size(),
       std::ranges::count(order.blocks, false, &Block::triangular));
-  const bool transposed = system.settings.transpose;
+  const bool transposed = system.transposed();
   const std::vector<int>&equations = transposed ? order.column : order.row,
         &variables = transposed ? order.row : order.column;
   for (std::size_t b = 0; b < order.blocks.size(); ++b) {
@@ -132,7 +132,7 @@ void reportPositions(const lu::Factors& factors) {
 
 void reportFactors(const PassSystem& system, const lu::Factors& factors, bool reused) {
   if (debugs<49>() || debugs<50>()) tellColumns(factors, debugs<50>() ? factors.size : 10);
-  if (reused && debugs<3>()) say("(Reusing pivots successful in MA48B.)");
+  if (reused && debugs<3>() && !system.settings.older) say("(Reusing pivots successful in MA48B.)");
   if (reused) return;
   const lu::Order& order = factors.order;
   if (debugs<102>()) tellEnds(order.blocks);

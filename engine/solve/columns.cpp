@@ -25,7 +25,7 @@ bool badlySatisfied(double residual, double terms) {
 namespace {
 
 constexpr int mostReported = 10;
-constexpr int mostOlderRefinements = 16;
+constexpr int mostRefinements = 10, mostOlderRefinements = 16;
 
 /// Up to Width right-hand sides at once; the values of an equation stand together.
 template <int Width>
@@ -49,7 +49,7 @@ class Columns {
     solution_ = right_;
     useFactors(solution_);
     if (debugs<24>()) tellLarge();
-    if (s_.settings.refine && s_.settings.refinements > 0) refine();
+    if (s_.settings.refine) refine();
   }
 
   void copyTo(int c, std::span<float> column) const {
@@ -62,6 +62,12 @@ class Columns {
   /// After that: whether what is left of the equations is no more than rounding leaves.
   bool fits() const;
   int warnOfEquations(int c, const std::string& label) const;
+  /// Sum of the absolute values of a solution.
+  double sizeOf(int c) const {
+    double sum = 0;
+    for (int i = 0; i < s_.size(); ++i) sum += std::abs(static_cast<double>(solution_[at(i, c)]));
+    return sum;
+  }
 
  private:
   struct Progress {
@@ -125,7 +131,7 @@ class Columns {
         judge(c, step, progress[c]);
         goOn = goOn || !progress[c].done;
       }
-      if (!goOn) return;
+      if (!goOn) break;
       useFactors(left_);
       for (int c = 0; c < count_; ++c) {
         if (progress[c].done) continue;
@@ -135,6 +141,8 @@ class Columns {
         }
       }
     }
+    if (!debugs<77>() || s_.settings.older) return;
+    for (int c = 0; c < count_; ++c) say(" [Number of iterations in MA48C was {}.]", progress[c].accepted);
   }
 
   /// How much more the last correction has moved the solution than its residual was, both relative to what
@@ -176,8 +184,7 @@ class Columns {
     }
     last.sum = sum;
     last.largest = largest;
-    last.done =
-        largest == 0 || last.accepted == (s_.settings.older ? mostOlderRefinements : s_.settings.refinements);
+    last.done = largest == 0 || last.accepted == (s_.settings.older ? mostOlderRefinements : mostRefinements);
   }
 
   const PassSystem& s_;
@@ -192,7 +199,7 @@ class Columns {
 
 template <int Width>
 void Columns<Width>::warnOfChanges(int c, const std::string& label) const {
-  if (!s_.settings.refine || s_.settings.refinements == 0) return;
+  if (!s_.settings.refine) return;
   int warnings = 0;
   for (int j = 0; j < s_.size(); ++j) {
     const float result = solution_[at(j, c)], candidate = largest_[at(j, c)];
@@ -311,6 +318,8 @@ bool solveAll(const PassSystem& system, SolverMemory::Content& memory,
     const bool judges = report.reused && first == 0;
     if (system.settings.warn || judges) work.checkEquations();
     if (judges && !work.fits()) return false;
+    // With pivots from before a system that has become singular can look solved.
+    if (judges && variesMuch(system.at, work.sizeOf(0), memory) && !lu::isSound(memory.factors)) return false;
     for (int c = 0; c < static_cast<int>(some.size()); ++c) {
       work.warnOfChanges(c, label(c));
       if (system.settings.warn) report.inaccurate += work.warnOfEquations(c, label(c));

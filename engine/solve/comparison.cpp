@@ -29,7 +29,7 @@ std::string measure(const PassSystem& system, const Way& way, std::string_view m
   solving.room.packing = lu::Packing::Never;
   solving.older = way.older;
   solving.markowitz = way.everywhere;
-  const PassSystem once{system.at, system.left, solving, system.names, system.scaledValue, {}, {}};
+  PassSystem once{system.at, system.left, solving, system.names, system.scaledValue, {}, {}};
   SolverMemory memory;
   SolveReport report;
   const float start = ovcpu();

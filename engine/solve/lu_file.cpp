@@ -344,6 +344,7 @@ void uxwlu(har::Writer& file, const SolverMemory& memory, const SolveSettings& s
   Routine here{"UXWLU"};
   const SolverMemory::Content& known = memory.content();
   require(known.latest != nullptr && known.laidOut == known.latest, "E-LUNZ,DimA,DimIRN error");
+  const bool isScaled = !known.rowFactor.empty();
   int first = 0;
   const StoredPivots stored = solving.older ? storeOlder(known.factors, first) : store(known.factors);
   writeThreshold(file, solving.threshold);
@@ -353,7 +354,7 @@ void uxwlu(har::Writer& file, const SolverMemory& memory, const SolveSettings& s
         .list(stored.values)
         .list(stored.rows)
         .list(stored.keep);
-    if (solving.scale) file.bare("SCAL").list(known.rowFactor).list(known.columnFactor);
+    if (isScaled) file.bare("SCAL").list(known.rowFactor).list(known.columnFactor);
     return;
   }
   if (solving.older) {
@@ -366,7 +367,7 @@ void uxwlu(har::Writer& file, const SolverMemory& memory, const SolveSettings& s
     file.integers("IR48", "IRN array - row positions", stored.rows);
     file.integers("IK48", "IKEEP1 array", stored.keep);
   }
-  if (!solving.scale) return;
+  if (!isScaled) return;
   file.matrix("RSCL", "RSCAL array - row scaling values", known.rowFactor);
   file.matrix("CSCL", "CSCAL array - column scaling values", known.columnFactor);
 }

@@ -56,7 +56,8 @@ struct SolverMemory::Content {
   std::vector<int> row, column, place;
 
   bool fromFile = false;  ///< the latest pivots come from an LU file: they serve on the first pass already
-  std::vector<float> rowFactor, columnFactor;  ///< of the last left-hand side, when it was scaled
+  std::vector<float> rowFactor,
+      columnFactor;  ///< of the last left-hand side; once scaled, all later ones are
 
   ColumnRoom columns;
   int weakest = 0;  ///< row of the left-hand side with the weakest of the known pivots, in the older method
@@ -72,25 +73,31 @@ StoreUse useOf(const SolverMemory::Content& memory);
 /// Entries of the factors and of the blocks above them, as the older method counts them.
 std::int64_t entriesOfOlderFactors(const lu::Factors& factors);
 
-/// Names the variables that can't be solved for and the equations that have no use, both counted from zero.
-/// rank is the number of the others.
-void reportIdle(const PassSystem& system, int rank, const std::vector<int>& rows,
-                const std::vector<int>& columns);
+/// Explains why the left-hand side can't be solved: it has positions for too few pivots, or values.
+void reportSingular(const PassSystem& system, lu::Analysis structural, SolveReport& report);
+void reportSingular(const PassSystem& system, const lu::Outcome& numerical, SolveReport& report);
 
 /// Tells of rows and columns without any entry other than zero. Returns whether one has no entry at all.
 bool reportEmpty(const PassSystem& system);
 
+/// Finds the factors that bring all entries as close to magnitude 1 as they can.
+void scale(PassSystem& system);
+
 /// Factorises the left-hand side, with known pivots where they fit. The factors stay in memory. A singular
-/// left-hand side is explained to the user and noted in the report.
-void factorise(const PassSystem& system, SolverMemory::Content& memory, SolveReport& report);
+/// left-hand side is explained to the user and noted in the report; one that only looks so is scaled.
+void factorise(PassSystem& system, SolverMemory::Content& memory, SolveReport& report);
 
 /// The same without known pivots, after those that served have turned out not to fit.
-void factoriseAfresh(const PassSystem& system, SolverMemory::Content& memory, SolveReport& report);
+void factoriseAfresh(PassSystem& system, SolverMemory::Content& memory, SolveReport& report);
 
 /// Solves all right-hand sides and warns of results and equations that aren't accurate. Solves nothing and
 /// returns false when known pivots have served and don't fit well enough.
 bool solveColumns(const PassSystem& system, SolverMemory::Content& memory, const RightSides& right,
                   SolveReport& report);
+
+/// Whether a solution, by the sum of its absolute values, is so different from that of the pass before that
+/// the user should know.
+bool variesMuch(const RunPosition& at, double size, const SolverMemory::Content& memory);
 
 /// Whether an equation is satisfied badly: its residual against the sum of the absolute values of all its
 /// terms.

@@ -6,6 +6,7 @@
 #include <algorithm>
 #include <limits>
 #include <map>
+#include <utility>
 
 #include "support/allocation.h"
 #include "support/debug_switches.h"
@@ -39,42 +40,70 @@ Sorted sortByColumn(const LeftSide& left, const float* values, bool transpose) {
   return sorted;
 }
 
-std::vector<int> locate(const lu::Matrix& matrix, const lu::Matrix& pattern) {
-  std::vector<int> found, at;
-  allocation::assign(found, static_cast<std::int64_t>(matrix.row.size()), -1);
-  allocation::assign(at, matrix.size, -1);
-  for (int j = 0; j < matrix.size; ++j) {
-    for (int k = pattern.start[j]; k < pattern.start[j + 1]; ++k) at[pattern.row[k]] = k;
-    for (int k = matrix.start[j]; k < matrix.start[j + 1]; ++k) {
-      const int place = at[matrix.row[k]];
-      if (place >= pattern.start[j]) found[k] = place;
-    }
-  }
-  return found;
+Positions positionsOf(const PassSystem& system) {
+  return positionsOf(system.left, system.transposed());
 }
 
-lu::Matrix unite(const lu::Matrix& pattern, const lu::Matrix& matrix, const std::vector<int>& found) {
-  lu::Matrix united;
-  united.size = matrix.size;
-  const auto fresh = std::count(found.begin(), found.end(), -1);
-  const std::int64_t entries = static_cast<std::int64_t>(pattern.row.size()) + fresh;
-  if (entries > std::numeric_limits<int>::max()) allocation::refuse(entries);
-  united.start.assign(1, 0);
-  allocation::reserve(united.row, entries);
-  allocation::assign(united.value, entries, 0.0F);
-  for (int j = 0; j < matrix.size; ++j) {
-    const int begin = static_cast<int>(united.row.size());
-    united.row.insert(united.row.end(), pattern.row.begin() + pattern.start[j],
-                      pattern.row.begin() + pattern.start[j + 1]);
-    for (int k = matrix.start[j]; k < matrix.start[j + 1]; ++k) {
-      const int place =
-          found[k] >= 0 ? begin + found[k] - pattern.start[j] : static_cast<int>(united.row.size());
-      if (found[k] < 0) united.row.push_back(matrix.row[k]);
-      united.value[place] = matrix.value[k];
+Positions positionsOf(const LeftSide& left, bool transpose) {
+  const std::vector<int>&row = left.row.all(), &column = left.column.all();
+  return transpose ? Positions{column, row} : Positions{row, column};
+}
+
+std::vector<int> locate(const Positions& positions, const lu::Matrix& pattern) {
+  const int count = static_cast<int>(positions.row.size());
+  std::vector<int> at, next, first, placeOf;
+  allocation::assign(at, count, -1);
+  allocation::resize(next, count);
+  allocation::assign(first, pattern.size, -1);  // of each column, which leads to its next one
+  allocation::assign(placeOf, pattern.size, -1);
+  for (int k = 0; k < count; ++k) next[k] = std::exchange(first[positions.column[k] - 1], k);
+  for (int j = 0; j < pattern.size; ++j) {
+    for (int p = pattern.start[j]; p < pattern.start[j + 1]; ++p) placeOf[pattern.row[p]] = p;
+    for (int k = first[j]; k >= 0; k = next[k]) {
+      const int place = placeOf[positions.row[k] - 1];
+      if (place >= pattern.start[j]) at[k] = place;
     }
-    united.start.push_back(static_cast<int>(united.row.size()));
   }
-  return united;
+  return at;
+}
+
+std::vector<int> newOnes(const std::vector<int>& at) {
+  std::vector<int> entries;
+  for (std::size_t k = 0; k < at.size(); ++k) {
+    if (at[k] < 0) entries.push_back(static_cast<int>(k) + 1);
+  }
+  return entries;
+}
+
+lu::Matrix widen(const lu::Matrix& pattern, const Positions& positions, std::vector<int>& at) {
+  const int n = pattern.size;
+  const std::int64_t entries = static_cast<std::int64_t>(pattern.row.size()) + std::ranges::count(at, -1);
+  if (entries > std::numeric_limits<int>::max()) allocation::refuse(entries);
+  lu::Matrix wider;
+  wider.size = n;
+  allocation::assign(wider.start, n + 1, 0);
+  allocation::resize(wider.row, entries);
+  for (std::size_t k = 0; k < at.size(); ++k) {
+    if (at[k] < 0) ++wider.start[positions.column[k]];
+  }
+  std::vector<int> end;  // of each column so far
+  allocation::resize(end, n);
+  for (int j = 0; j < n; ++j) {
+    const auto begin = pattern.row.begin() + pattern.start[j],
+               old = pattern.row.begin() + pattern.start[j + 1];
+    end[j] = static_cast<int>(std::copy(begin, old, wider.row.begin() + wider.start[j]) - wider.row.begin());
+    wider.start[j + 1] += end[j];
+  }
+  for (std::size_t k = 0; k < at.size(); ++k) {
+    const int j = positions.column[k] - 1;
+    if (at[k] >= 0) {
+      at[k] += wider.start[j] - pattern.start[j];
+    } else {
+      at[k] = end[j]++;
+      wider.row[at[k]] = positions.row[k] - 1;
+    }
+  }
+  return wider;
 }
 
 namespace {
@@ -102,22 +131,21 @@ struct Additions {
   int spoilt = 0;              ///< number of a triangular block that one of them would make another one
 };
 
-Additions classify(const lu::Matrix& matrix, const std::vector<int>& found, const lu::Order& order) {
+Additions classify(const Positions& positions, const std::vector<int>& at, const lu::Order& order) {
   const Places places(order);
   Additions additions;
-  for (int j = 0; j < matrix.size; ++j) {
-    for (int k = matrix.start[j]; k < matrix.start[j + 1]; ++k) {
-      if (found[k] >= 0) continue;
-      const int row = places.ofRow[matrix.row[k]], column = places.ofColumn[j], block = places.blockOf[row];
-      if (places.blockOf[column] > block) {
-        ++additions.above;
-      } else if (places.blockOf[column] < block) {
-        ++additions.below;
-      } else {
-        ++additions.in;
-        ++additions.inBlock[block];
-        if (row > column && order.blocks[block].triangular) additions.spoilt = block + 1;
-      }
+  for (std::size_t k = 0; k < at.size(); ++k) {
+    if (at[k] >= 0) continue;
+    const int row = places.ofRow[positions.row[k] - 1], column = places.ofColumn[positions.column[k] - 1],
+              block = places.blockOf[row];
+    if (places.blockOf[column] > block) {
+      ++additions.above;
+    } else if (places.blockOf[column] < block) {
+      ++additions.below;
+    } else {
+      ++additions.in;
+      ++additions.inBlock[block];
+      if (row > column && order.blocks[block].triangular) additions.spoilt = block + 1;
     }
   }
   return additions;
@@ -167,11 +195,10 @@ void openBlocks(lu::Order& order, const lu::Matrix& pattern) {
   }
 }
 
-Reuse takeIn(const lu::Matrix& matrix, const std::vector<int>& found, const lu::Order& order,
-             const SolveSettings& solving) {
+Reuse takeIn(const PassSystem& system, const std::vector<int>& at, const lu::Order& order) {
   using Modify = SolveSettings::Modify;
-  if (solving.modify == Modify::No) return Reuse::Impossible;
-  const Additions additions = classify(matrix, found, order);
+  if (system.settings.modify == Modify::No) return Reuse::Impossible;
+  const Additions additions = classify(positionsOf(system), at, order);
   if (additions.below > 0) return Reuse::Impossible;
   if (additions.spoilt > 0 && !debugs<169>()) {
     say("\n [Not reusing pivots since otherwise triangular diagonal\n"
@@ -180,64 +207,66 @@ Reuse takeIn(const lu::Matrix& matrix, const std::vector<int>& found, const lu::
     ovmanref::manreftt("ovd9.5.4");
     return Reuse::Impossible;
   }
+  if (additions.in > 0 && (system.settings.modify == Modify::Above || system.settings.plain)) {
+    say("\n [Not reusing pivots since are \"new\" entries in\n   the diagonal blocks.]");
+    ovmanref::manreftt("ovd9.5.2");
+    return Reuse::Impossible;
+  }
   say("Are {} \"new\" entries above the diagonal blocks.", additions.above);
   say("Are {} \"new\" entries in the diagonal blocks.", additions.in);
   say("Are {} \"new\" entries below the diagonal blocks.", additions.below);
   if (additions.in == 0) return Reuse::Above;
   if (debugs<153>()) tellBlocks(additions, order);
-  if (solving.modify == Modify::Yes && !solving.plain) return Reuse::Inside;
-  say("\n [Not reusing pivots since are \"new\" entries in\n   the diagonal blocks.]");
-  ovmanref::manreftt("ovd9.5.2");
-  return Reuse::Impossible;
+  return Reuse::Inside;
 }
 
-void tellNewPositions(const PassSystem& system, const lu::Matrix& matrix, const std::vector<int>& found,
-                      const lu::Order& order) {
+void tellNewPositions(const PassSystem& system, const std::vector<int>& at, const lu::Order& order) {
   const Places places(order);
+  const Positions positions = positionsOf(system);
+  std::vector<int> entries = newOnes(at);
   const bool asPivots = system.settings.modify != SolveSettings::Modify::No || debugs<92>();
-  for (int p = 0; p < matrix.size; ++p) {
-    const int j = asPivots ? order.column[p] : p;
-    for (int k = matrix.start[j]; k < matrix.start[j + 1]; ++k) {
-      if (found[k] >= 0) continue;
-      const int row = places.blockOf[places.ofRow[matrix.row[k]]],
-                column = places.blockOf[places.ofColumn[j]];
-      const int equation = system.transposed() ? j : matrix.row[k],
-                variable = system.transposed() ? matrix.row[k] : j;
-      say("[KGSIM3. \"New\" entry {} in row {}, col {} ({}).]\n [Eq: {}. Var: {}.]", matrix.value[k],
-          matrix.row[k] + 1, j + 1,
-          column > row   ? "above"
-          : column < row ? "below"
-                         : "in",
-          system.names.equation(equation + 1), system.names.variable(variable + 1));
-    }
+  std::ranges::stable_sort(entries, {}, [&](int k) {
+    const int column = positions.column[k - 1] - 1;
+    return asPivots ? places.ofColumn[column] : column;
+  });
+  for (const int k : entries) {
+    const int row = positions.row[k - 1], column = positions.column[k - 1];
+    const int rowBlock = places.blockOf[places.ofRow[row - 1]],
+              columnBlock = places.blockOf[places.ofColumn[column - 1]];
+    say("[KGSIM3. \"New\" entry {} in row {}, col {} ({}).]\n [Eq: {}. Var: {}.]",
+        system.valueToFactorise()[k - 1], row, column,
+        columnBlock > rowBlock   ? "above"
+        : columnBlock < rowBlock ? "below"
+                                 : "in",
+        system.names.equation(system.left.row(k)), system.names.variable(system.left.column(k)));
   }
 }
 
-Reuse takeInOlder(const lu::Matrix& matrix, const std::vector<int>& found, const lu::Factors& factors) {
+bool takeInOlder(const PassSystem& system, const std::vector<int>& at, const lu::Factors& factors) {
   const Places places(factors.order);
+  const Positions positions = positionsOf(system);
   const auto holds = [](const std::vector<int>& rows, std::int64_t begin, std::int64_t end, int row) {
     return std::find(rows.begin() + begin, rows.begin() + end, row) != rows.begin() + end;
   };
-  for (int j = 0; j < matrix.size; ++j) {
-    for (int k = matrix.start[j]; k < matrix.start[j + 1]; ++k) {
-      if (found[k] >= 0) continue;
-      const int row = places.ofRow[matrix.row[k]], column = places.ofColumn[j], block = places.blockOf[row];
-      const bool isTriangular = factors.order.blocks[block].triangular;
-      if (places.blockOf[column] > block || (isTriangular && row <= column)) continue;
-      // The factors are those of the transpose.
-      if (places.blockOf[column] < block || isTriangular) {
-        say("\n (Is nonzero {}, {} in zero off-diagonal block.)", j + 1, matrix.row[k] + 1);
-        return Reuse::Impossible;
-      }
-      const bool known =
-          row == column ||
-          (row < column
-               ? holds(factors.upperRow, factors.upperStart[column], factors.upperStart[column + 1], row)
-               : holds(factors.lowerRow, factors.lowerStart[column], factors.lowerStart[column + 1], row));
-      if (known) continue;
-      say("\n (Element {}, {} was not in L/U pattern.)", j + 1, matrix.row[k] + 1);
-      return Reuse::Impossible;
+  for (std::size_t k = 0; k < at.size(); ++k) {
+    if (at[k] >= 0) continue;
+    const int row = places.ofRow[positions.row[k] - 1], column = places.ofColumn[positions.column[k] - 1],
+              block = places.blockOf[row];
+    const bool isTriangular = factors.order.blocks[block].triangular;
+    if (places.blockOf[column] > block || (isTriangular && row <= column)) continue;
+    // The factors are those of the transpose.
+    if (places.blockOf[column] < block || isTriangular) {
+      say("\n (Is nonzero {}, {} in zero off-diagonal block.)", positions.column[k], positions.row[k]);
+      return false;
     }
+    const bool known =
+        row == column ||
+        (row < column
+             ? holds(factors.upperRow, factors.upperStart[column], factors.upperStart[column + 1], row)
+             : holds(factors.lowerRow, factors.lowerStart[column], factors.lowerStart[column + 1], row));
+    if (known) continue;
+    say("\n (Element {}, {} was not in L/U pattern.)", positions.column[k], positions.row[k]);
+    return false;
   }
-  return Reuse::Above;
+  return true;
 }

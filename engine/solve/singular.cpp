@@ -1,6 +1,9 @@
 // What the user is told when the left-hand side can't be solved: rows and columns without a value, equations
 // and variables without a pivot.
 
+#include <algorithm>
+#include <utility>
+
 #include "solve/line_contents.h"
 #include "solve/pass_system.h"
 #include "support/manual/references.h"
@@ -13,11 +16,12 @@ void referToSingularity() {
   ovmanref::manreftt("ovd3.15.2");
 }
 
-}  // namespace
-
-void reportIdle(const PassSystem& system, int rank, const std::vector<int>& rows,
-                const std::vector<int>& columns) {
+/// Names the variables that can't be solved for and the equations that have no use. rank is the number of the
+/// others.
+void tellIdle(const PassSystem& system, int rank, std::vector<int> rows, std::vector<int> columns) {
+  ovmanref::manreftt("ovd3.15.2");
   if (columns.empty()) return;  // values have overflown, which is told already
+  if (system.transposed()) rows.swap(columns);
   if (columns.size() == 1) {
     say("\n If the equations were used to solve for the other\n"
         "  {} endogenous variables, then it would not be possible\n"
@@ -37,6 +41,48 @@ void reportIdle(const PassSystem& system, int rank, const std::vector<int>& rows
     for (int row : rows) say("  {}", system.names.equation(row + 1));
     say("");
   }
+}
+
+}  // namespace
+
+void reportSingular(const PassSystem& system, lu::Analysis structural, SolveReport& report) {
+  const int rank = structural.rank;
+  if (system.settings.older) {
+    const std::string text = std::to_string(rank);
+    say("Error return from MC23A since   MATRIX IS STRUCTURALLY SINGULAR, RANK = {}",
+        std::string(6 - std::min<std::size_t>(text.size(), 6), ' ') + text);
+    say(" Error return from MA28A because    ERROR RETURN FROM MC23A/AD");
+  }
+  say("\n  %% Left-hand-side matrix is STRUCTURALLY singular.");
+  say("   This indicates that either the exogenous/endogenous split is not");
+  say("    appropriate or else there is an error in the model implementation.");
+  if (!system.settings.older) say("   (Structural rank is {}.)", rank);
+  say("\n Structural rank is {}. Hence rank deficiency is {}.", rank, system.size() - rank);
+  ovmanref::manreftt("ovd3.15.1");
+  tellIdle(system, rank, structural.idleRows, structural.idleColumns);
+  report.singular = true;
+  report.failure = "E-LHS structurally singular";
+  report.idleRows = std::move(structural.idleRows);
+  report.idleColumns = std::move(structural.idleColumns);
+  if (system.transposed()) std::swap(report.idleRows, report.idleColumns);
+  for (auto* idle : {&report.idleRows, &report.idleColumns}) {
+    for (int& place : *idle) ++place;
+  }
+}
+
+void reportSingular(const PassSystem& system, const lu::Outcome& numerical, SolveReport& report) {
+  if (system.settings.older) {
+    say(" ERROR RETURN FROM MA30A/AD BECAUSE MATRIX IS NUMERICALLY SINGULAR");
+    say(" Error return from MA28A because    ERROR RETURN FROM MA30A/AD");
+  }
+  say("\n  %% Left-hand-side matrix is NUMERICALLY singular.");
+  if (!system.settings.older) say("  (Numerical rank seems to be {}.)", numerical.rank);
+  tellIdle(system, numerical.rank, numerical.idleRows, numerical.idleColumns);
+  if (numerical.idleRows.size() == lu::mostIdle) {
+    say(" (The search for such equations and variables ends after {}. There may be more.)", lu::mostIdle);
+  }
+  report.singular = true;
+  report.failure = "E-LHS numerically singular";
 }
 
 namespace {

@@ -109,6 +109,8 @@ const char* tellEmpty(bool keepsEquations) {
   return "E-One row or column of LHS Matrix has no entries";
 }
 
+}  // namespace
+
 void scale(PassSystem& system) {
   ovaprw("before scaling equations in KGSIM2");
   const LeftSide& left = system.left;
@@ -125,7 +127,10 @@ void scale(PassSystem& system) {
   ovaprw("after scaling the equations");
 }
 
-}  // namespace
+bool variesMuch(const RunPosition& at, double size, const SolverMemory::Content& memory) {
+  return at.pass > 1 && at.correction == 0 && at.isComparable &&
+         (size < memory.size / 2.0 || size > memory.size * 2.0);
+}
 
 float compareSolution(const RunPosition& at, std::span<const float> solution, SolverMemory& memory) {
   SolverMemory::Content& last = memory.content();
@@ -141,7 +146,7 @@ float compareSolution(const RunPosition& at, std::span<const float> solution, So
     say(" Sum of absolute values of endogenous variables for Newton correction is {}.", sum);
     return static_cast<float>(sum);  // the next step is compared with the step before the corrections
   }
-  if (at.pass > 1 && at.isComparable && (sum < last.size / 2.0 || sum > last.size * 2.0)) {
+  if (variesMuch(at, sum, last)) {
     warn("W-Variation in solutions between passes",
          "\n %%WARNING. Variation in endogenous values between this\n"
          "   and the previous pass may indicate nonconvergence of the solutions.");
@@ -165,7 +170,7 @@ SolveReport kgsim(const RunPosition& at, const LeftSide& left, const RightSides&
     report.failure = tellEmpty(settings.keepsEquations);
     return report;
   }
-  if (settings.scale) scale(system);
+  if (settings.scale || !memory.content().rowFactor.empty()) scale(system);
   if (settings.transpose) say(" [Have formed transpose of LHS matrix.]");
   reportSystem(system, right);
   compareFactorisations(system);

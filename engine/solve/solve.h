@@ -43,19 +43,20 @@ struct SolveSettings {
   bool markowitz = false;     ///< "Markowitz pivots in MA48": search rows too, and without limit
   float threshold = 0.1f;     ///< "Harwell parameter": a pivot's least size relative to its column, 0.01 to 1
   float fullDensity = 0.6f;   ///< what is left of a block is eliminated as a full matrix from this density on
-  int searchedColumns = 3;    ///< columns looked at for each pivot
-  int refinements = 10;       ///< most iterations of the refinement
   lu::RoomSettings room;      ///< "start with", "ma48 compress" and "ma48 increase_mmnz"
   bool older =
       false;  ///< option M28: pivots by row, no full matrices, the lines and the LU file of the older method
   bool plain = false;  ///< "ma48 use_original": known pivots take in new positions above the blocks only
 };
 
-/// How the user knows the rows and columns of the left-hand side.
+/// How the user knows the rows and columns of the left-hand side, and what else the solver can ask about
+/// them.
 struct SystemNames {
   std::function<std::string(int)> equation;  ///< of a row
   std::function<std::string(int)> variable;  ///< of a column
   std::function<bool(int)> isChange;  ///< a column's variable is an ordinary change; absent: percentages
+  /// The submatrices that some entries belong to, with a position for every entry that they can ever have.
+  std::function<std::vector<LeftSide>(const std::vector<int>& entries)> submatrices = {};
 };
 
 struct SolveReport {

@@ -69,6 +69,7 @@ constexpr DebugSwitch debugSwitches[] = {
     {140, "a block is eliminated one by one until it is full"},
     {141, "sets, elements and subset maps are shown"},
     {147, "every new position is told with its equation and variable"},
+    {149, "the whole submatrices of new entries join a fresh analysis"},
     {150, "pivots that the left-hand side has no entry for"},
     {153, "new positions in each diagonal block are counted"},
     {154, "pivots come from the diagonal while there are any"},

@@ -143,10 +143,10 @@ TEST_F(EconomyRun, IsRefusedWhenNothingMeasuresPrices) {
   simulate(PROGRAM, commands("swap phi = p3tot ;\n" + steps));
   const Ending open = run(PROGRAM, "open", commands("swap phi = realwage ;\n" + steps));
   EXPECT_EQ(open.status, 1);
-  for (const char* text : {"NUMERICALLY singular", "variable \"p3tot\"", "Equation \"E_realwage\"",
-                           "E-LHS numerically singular"}) {
+  for (const char* text : {"NUMERICALLY singular", "variable \"p3tot\"", "E-LHS numerically singular"})
     EXPECT_THAT(open.told, testing::HasSubstr(text));
-  }
+  // Both say that wages follow consumer prices.
+  EXPECT_THAT(open.told, testing::ContainsRegex("Equation \"(E_realwage|E_p1lab_iog)\""));
   EXPECT_THAT(open.told, testing::Not(testing::HasSubstr("Structural")));
 }
 

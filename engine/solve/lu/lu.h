@@ -51,8 +51,7 @@ struct Order {
 struct Controls {
   float threshold = 0.1f;    ///< a pivot's least size relative to the largest entry of its column
   float fullDensity = 0.6f;  ///< what is left of a block is a full matrix from this density on
-  int searched = 3;          ///< columns and rows looked at for each pivot
-  bool everywhere = false;   ///< look at all that could be better instead
+  bool everywhere = false;   ///< look at all lines that could hold a better pivot, not only at a few
   bool sparseOnly = false;   ///< all pivots are eliminated one by one, and each exceeds the threshold
   bool diagonal = false;     ///< only the entries that are on the diagonal already can be pivots
   std::int64_t mostEntries = std::numeric_limits<int>::max();  ///< while pivots are chosen
@@ -128,7 +127,7 @@ int factoriseFull(int size, float* matrix, int* swap, std::vector<int>& idleColu
 bool isSound(const Factors& factors);
 
 /// The rows and columns that keep a matrix from being solved, in pairs: what is left without them can be
-/// solved. Each pair takes two analyses, so that the search ends after this many.
+/// solved. Each pair takes an analysis, so that the search ends after this many.
 constexpr int mostIdle = 20;
 Outcome findDeficiency(Matrix matrix, const Controls& controls);
 

@@ -167,6 +167,7 @@ class Elimination {
   bool isTooLong(int column) const { return !controls_.sparseOnly && columns_.count[column] > longest_; }
 
   static constexpr float unknown = -1;
+  static constexpr int mostLooked = 3;      // lines for each pivot, once one of them has had a pivot
   static constexpr int mostFruitless = 10;  // rows of one count without a pivot, before longer ones are tried
 
   const Controls& controls_;
@@ -288,7 +289,7 @@ void Elimination::lookAtRow(int row, Pivot& best) {
 Elimination::Pivot Elimination::choose() {
   Pivot best;
   int looked = 0;
-  const int limit = controls_.everywhere ? std::numeric_limits<int>::max() : std::max(controls_.searched, 1);
+  const int limit = controls_.everywhere ? std::numeric_limits<int>::max() : mostLooked;
   while (fewest_ < left_ && columnCounts_.first[fewest_] < 0 && rowCounts_.first[fewest_] < 0) ++fewest_;
   for (int count = fewest_; count <= left_; ++count) {
     // No entry in lines with more entries can cost less than these bounds.
