@@ -3,6 +3,7 @@
 
 #include <gmock/gmock.h>
 #include <gtest/gtest.h>
+#include <sys/stat.h>
 
 #include <cmath>
 #include <csignal>
@@ -363,6 +364,21 @@ TEST(Support, TextFilesAreReadAndContinued) {
   const std::string shown = shownBy([&] { EXPECT_FALSE(file.open("missing", TextFile::Mode::Read)); });
   EXPECT_THAT(
       shown, HasSubstr("UNABLE TO OPEN EXISTING FILE 'missing'.\n   It seems that the file does not exist."));
+}
+
+TEST(Support, TextFilesCanBePipes) {
+  ASSERT_EQ(mkfifo("pipe", 0600), 0);
+  ChildProcess writer([] {
+    write("pipe", "one\ntwo\n");
+    return 0;
+  });
+  std::vector<std::string> lines;
+  shownBy([&] {
+    TextFile file;
+    ASSERT_TRUE(file.open("pipe", TextFile::Mode::Read));
+    for (std::string line; file.readLine(line);) lines.push_back(line);
+  });
+  EXPECT_THAT(lines, ElementsAre("one", "two"));
 }
 
 TEST(Support, DevicesAreWrittenAndLeftAlone) {

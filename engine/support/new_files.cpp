@@ -123,6 +123,7 @@ std::string firstLine(const fs::path& name) {
 class Turn {
  public:
   explicit Turn(const std::vector<NewFileEntry*>& files) {
+    if (files.size() < 2) return;
     std::set<fs::path> folders;
     for (const NewFileEntry* file : files) folders.insert(file->real.parent_path());
     for (const fs::path& folder : folders) {

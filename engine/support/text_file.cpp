@@ -70,11 +70,16 @@ void TextFile::rewind() {
   skipByteOrderMark();
 }
 
-/// Some editors begin a text with it.
+/// Some editors begin a text with it. What comes through a pipe can be looked at, but not read again.
 void TextFile::skipByteOrderMark() {
-  char start[3] = {};
-  if (std::fread(start, 1, 3, file_.get()) != 3 || std::string_view(start, 3) != "\xEF\xBB\xBF")
+  constexpr std::string_view mark = "\xEF\xBB\xBF";
+  const int first = std::getc(file_.get());
+  char rest[2] = {};
+  if (first != static_cast<unsigned char>(mark.front())) {
+    std::ungetc(first, file_.get());
+  } else if (std::fread(rest, 1, 2, file_.get()) != 2 || std::string_view(rest, 2) != mark.substr(1)) {
     std::rewind(file_.get());
+  }
 }
 
 /// Some editors leave the last line open, or put a Control-Z at the end, behind which nothing may follow.
