@@ -120,10 +120,10 @@ void takeNames(const Role& role) {
 struct UsedFile {
   enum class Version { Original, New, Updated, Intermediate };
   Version version;
-  std::string logicalName;   ///< or what stands in its place when no logical file holds the data
-  std::string purpose;       ///< as in "it is the data file BASE"
-  std::string kind;          ///< as in "The name of the original file with logical name 'BASE'"
-  bool isForShocks = false;  ///< it is whole before closure and shocks are read
+  std::string logicalName;  ///< or what stands in its place when no logical file holds the data
+  std::string purpose;      ///< as in "it is the data file BASE"
+  std::string kind;         ///< as in "The name of the original file with logical name 'BASE'"
+  Renewed renewed = Renewed::Never;
 };
 
 /// Whether the ordinary writes of the run make all of a new file.
@@ -144,7 +144,7 @@ UsedFile versionOf(int file, UsedFile::Version version) {
   const auto which = static_cast<std::size_t>(version);
   return {version, name, std::string(purposes[which]) + name,
           filled("{} file with logical name '{}'", kinds[which], name),
-          version == UsedFile::Version::New && isWrittenAtOnce(file)};
+          version == UsedFile::Version::New && isWrittenAtOnce(file) ? Renewed::ShockData : Renewed::Never};
 }
 
 UsedFile originalOf(int file) {
@@ -189,10 +189,9 @@ void kgntds(const UsedFile& file, const std::string& name, const std::string& co
 /// Enters a file that the run uses, unless its name has another use.
 void enter(const UsedFile& file, const std::string& name) {
   const FileUse use = file.version == UsedFile::Version::Original ? FileUse::Read : FileUse::Written;
-  const Renewed renewed = file.isForShocks ? Renewed::ShockData : Renewed::Never;
-  kgntds(file, name, conflictOf(use, file.purpose, name, renewed));
+  kgntds(file, name, conflictOf(use, file.purpose, name, file.renewed));
   try {
-    enterFile(use, file.purpose, name, renewed);
+    enterFile(use, file.purpose, name, file.renewed);
   } catch (const Failure& failure) {
     if (file.version != UsedFile::Version::Updated || failure.code() != "E-Unable to create a new file")
       throw;

@@ -136,6 +136,11 @@ steps = 2 ;
 )");
   for (int run = 1; run <= 2; ++run)
     EXPECT_THAT(simulate(MARKET, again).changes("need"), testing::ElementsAre(1, 2)) << run;
+  writeMarket("prices.har", {{"apples", 7, 60, 40, 1, 5}, {"bread", 7, 80, 10, 1, 20}});  // of an earlier run
+  const std::string levels =
+      "exogenous c_WANTED p_CAPACITY $del_Newton ;\nrest endogenous ;\nverbal description = A market ;\n"
+      "shock c_WANTED = file prices.har header \"PRIC\" ;\nsteps = 2 ;\n";
+  EXPECT_THAT(simulate(LEVELS, levels).changes("c_WANTED"), testing::ElementsAre(1, 2));
   std::string copied = again;  // of which the writing was left out
   copied.erase(copied.find("xwrite"), copied.find("shock need") - copied.find("xwrite"));
   const std::string shocks = contentOf("shocks.har");
