@@ -4,6 +4,7 @@
 #include <gmock/gmock.h>
 #include <gtest/gtest.h>
 #include <sys/stat.h>
+#include <unistd.h>
 
 #include <cmath>
 #include <csignal>
@@ -284,7 +285,7 @@ TEST(Support, ResultsTakeTheirNamesTogether) {
   std::string code;
   const std::string shown = shownBy([&] {
     holdNewFiles();
-    for (const char* name : {"a", "b", "c"}) make(name);
+    for (const char* name : {"a", "./a", "b", "c"}) make(name);  // the second one is the same file
     EXPECT_EQ(contentOf("a"), "old");
     EXPECT_EQ(contentOf(placeOf("./a")), "new\n");
     fs::remove("b");
@@ -294,6 +295,7 @@ TEST(Support, ResultsTakeTheirNamesTogether) {
   EXPECT_EQ(code, "E-Unable to create a new file");
   EXPECT_THAT(shown, AllOf(HasSubstr("UNABLE TO CREATE NEW FILE 'b'"), HasSubstr("'b.unfinished'")));
   for (const char* name : {"a", "b.unfinished", "c"}) EXPECT_EQ(contentOf(name), "new\n") << name;
+  EXPECT_EQ(std::distance(fs::directory_iterator("."), {}), 4);
   EXPECT_EQ(progressOf("a"), Progress::Named);
   EXPECT_EQ(progressOf("b"), std::nullopt);
 
@@ -310,6 +312,13 @@ TEST(Support, ResultsTakeTheirNamesTogether) {
   });
   EXPECT_THAT(kept, HasSubstr("needs 'a' again"));
   for (const char* name : {"a", "c"}) EXPECT_EQ(contentOf(name), "old") << name;
+  shownBy([&] {
+    enterFile(FileUse::Read, "new shocks", "d");
+    holdNewFiles();
+    make("d");
+    nameNewFiles(true);
+  });
+  EXPECT_EQ(contentOf("d"), "new\n");  // nothing is lost by it
 }
 
 TEST(Support, ASignalWaitsUntilAllResultsHaveTheirNames) {
@@ -324,6 +333,13 @@ TEST(Support, ASignalWaitsUntilAllResultsHaveTheirNames) {
   while (!fs::exists("0") && run.running()) continue;
   run.stop();
   for (int i = 0; i < number; ++i) EXPECT_TRUE(fs::exists(std::to_string(i))) << i;
+}
+
+TEST(Support, ASignalToACopyLeavesTheFilesOfTheRunAlone) {
+  takeSignals();
+  const NewFile file("result");
+  ChildProcess([] { return pause(); }).stop();
+  EXPECT_TRUE(fs::exists(file.place()));
 }
 
 TEST(Support, LinksLeadToTheirFiles) {
