@@ -382,6 +382,23 @@ TEST(Support, TextFilesAreReadAndContinued) {
       shown, HasSubstr("UNABLE TO OPEN EXISTING FILE 'missing'.\n   It seems that the file does not exist."));
 }
 
+TEST(Support, StoredAnswersLeaveEarlierOnesUntilTheEnd) {
+  write("old.sti", "bat ! mine\n");
+  typedLine = [](std::string& line) {
+    line = "yes";
+    return true;
+  };
+  shownBy([] {
+    ASSERT_TRUE(storeAnswers("old.sti"));
+    dropStoredAnswers();
+    ASSERT_TRUE(storeAnswers("old.sti"));
+    ovincs();
+    EXPECT_EQ(contentOf("old.sti"), "bat ! mine\n");
+    tellStoredAnswers();
+  });
+  EXPECT_THAT(contentOf("old.sti"), testing::EndsWith("mode\nyes\n"));
+}
+
 TEST(Support, TextFilesCanBePipes) {
   ASSERT_EQ(mkfifo("pipe", 0600), 0);
   ChildProcess writer([] {

@@ -112,8 +112,9 @@ bool areAnswersStored() {
 }
 
 void tellStoredAnswers() {
-  if (kept.isOpen()) oviefn("Inputs are stored on file", kept.name());
-  kept = {};
+  if (!kept.isOpen()) return;
+  oviefn("Inputs are stored on file", kept.name());
+  kept.close();
 }
 
 bool takeAnswersFrom(const fs::path& name, bool userGoesOn) {
@@ -125,16 +126,11 @@ bool takeAnswersFrom(const fs::path& name, bool userGoesOn) {
 
 bool storeAnswers(const fs::path& name) {
   if (!accepted([&] { enterEarlyFile("the new Stored-input file", name, "bat "); })) return false;
-  TextFile created;
-  if (!created.open(name, TextFile::Mode::Create)) return false;
-  created.writeLine("bat  !  This runs the program in \"batch\" mode");
-  created.close();
-  return kept.open(name, TextFile::Mode::Append);
+  if (!kept.open(name, TextFile::Mode::Create)) return false;
+  kept.writeLine("bat  !  This runs the program in \"batch\" mode");
+  return true;
 }
 
 void dropStoredAnswers() {
-  if (!kept.isOpen()) return;
-  std::error_code ignored;
-  fs::remove(kept.name(), ignored);
   kept = {};
 }

@@ -35,5 +35,5 @@ bool storeAnswers(const std::filesystem::path& name);
 bool areAnswersStored();
 /// Tells at the end of the run where they are.
 void tellStoredAnswers();
-/// The user doesn't want that file after all: it is deleted.
+/// The user doesn't want that file after all.
 void dropStoredAnswers();
