@@ -161,15 +161,37 @@ void askCorrections() {
   }
 }
 
-/// Asks for the value of a statement until it can be one. RETURN alone means the usual value, or no
-/// statement.
-void askValue(std::string_view question, std::string_view keywords, const std::string& usual) {
-  do {
+/// Asks for the numbers of a statement, with blanks or commas between them. RETURN alone means the usual
+/// ones, or no statement.
+void askNumbers(std::string_view question, std::string_view statement, const std::string& usual,
+                std::size_t most) {
+  while (true) {
     messages::write(question, {});
-    const std::string typed = ovincs(), value = typed.empty() ? usual : typed;
-    if (value.empty() || readStatements(filled("{} = {} ;", keywords, value))) return;
-  } while (settings.askAgain);
-  fail("E-Unexpected input in non-recovery mode");
+    std::string typed = ovincs();
+    if (typed.empty()) typed = usual;
+    std::ranges::replace(typed, ',', ' ');
+    const std::vector<std::string> numbers = wordsOf(typed);
+    const bool areNumbers =
+        std::ranges::all_of(numbers, [](const std::string& word) { return ovchtr(word).has_value(); });
+    if (areNumbers && numbers.size() <= most) {
+      if (!numbers.empty()) readStatements(filled("{} = {} ;", statement, typed));
+      return;
+    }
+    if (!settings.askAgain) fail("E-Unexpected input in non-recovery mode");
+    say(" Expecting {}.", most == 1 ? "one number" : "one, two or three numbers");
+  }
+}
+
+/// Corrected steps make one calculation.
+void askSteps(bool areCorrected) {
+  if (areCorrected) {
+    return askNumbers("\n How many steps shall the calculation take?\n  (RETURN alone means 4.)", "steps",
+                      "4", 1);
+  }
+  askNumbers(
+      "\n How many steps shall the calculations take?  Type one, two or three numbers.\n"
+      "  (RETURN alone means 2 4 6.)",
+      "steps", "2 4 6", 3);
 }
 
 /// Only several calculations tell how accurate their results are.
@@ -185,10 +207,10 @@ void askForAccuracyFile() {
 /// How small a pivot may be. Who says nothing gets what suits most models.
 void askForPivots() {
   if (isAnyGiven({"Harwell parameter", "use lu file"})) return;
-  askValue(
+  askNumbers(
       "\n  Type in the value of the Harwell parameter for the sparse matrix routines.\n"
       "  (It must be between zero and one. RETURN alone means 0.1.)",
-      "Harwell parameter", "");
+      "Harwell parameter", "", 1);
 }
 
 }  // namespace
@@ -207,16 +229,7 @@ void askSolution(bool) {
     readStatements(std::string("method = ") + (letter != ' ' ? letter : isCorrected ? 'e' : 'g') + " ;");
   }
   askCorrections();
-  if (!isAnyGiven({"steps", "method = johansen"})) {
-    if (isCorrected) {
-      askValue("\n How many steps shall the calculation take?\n  (RETURN alone means 4.)", "steps", "4");
-    } else {
-      askValue(
-          "\n How many steps shall the calculations take?  Type one, two or three numbers.\n"
-          "  (RETURN alone means 2 4 6.)",
-          "steps", "2 4 6");
-    }
-  }
+  if (!isAnyGiven({"steps", "method = johansen"})) askSteps(isCorrected);
   askForAccuracyFile();
   askForPivots();
 }

@@ -53,7 +53,7 @@ TEST_F(DialogueTest, AnswersMakeACommandFileThatGivesTheSameResults) {
                          "m\n"
                          "2 5\n\n\n"  // both must be even or odd
                          "m\n"
-                         "2 4 ! steps\ny\n0.1 0.2\n0.2\n"
+                         "2 or 4\n2, 4 ! steps\ny\n0.1 0.2\n0.2\n"
                          "none.har\ny\nmarket.har\n"    // there is no such file
                          "market.har\n\nafter.har\n" +  // that one is in use
                          end);
