@@ -213,10 +213,19 @@ void releaseCoefficients() {
 }
 
 TEST_F(SystemTest, StartsFromTheValuesOfAnEarlierRun) {
-  coefficientFiles.slc = "trade.slc";
   kgpf1 = {.subinterval = 1, .calculation = 1, .pass = 1};
-  kgwacv();
-  finishCoefficientFiles();
+  const auto writeValues = [](const std::string& file) {
+    coefficientFiles.slc = file;
+    kgwacv();
+    finishCoefficientFiles();
+  };
+  const int ofEquations = 1, ofLevels = 2;
+  for (const int missing : {ofEquations, ofLevels}) {
+    rxinc1::cscalc(missing) = false;
+    writeValues(std::to_string(missing) + ".slc");
+    rxinc1::cscalc(missing) = true;
+  }
+  writeValues("trade.slc");
   const std::vector<float> use = kgcuvtv(CoefficientNo{1});
   const Store<std::string> elements = rxinc3::stel;
   releaseCoefficients();
@@ -229,6 +238,10 @@ TEST_F(SystemTest, StartsFromTheValuesOfAnEarlierRun) {
   EXPECT_THAT(rxinc5::ssz.all(), ElementsAre(3, 2, 2, 1));
   EXPECT_THAT(rxinc6::ssmp.all(), ElementsAre(3, 2));
 
+  for (const char* lacksValues : {"1.slc", "2.slc"}) {
+    releaseCoefficients();
+    EXPECT_EQ(with("", [lacksValues] { startFromValues(lacksValues); }), "E-SLC file lacks values");
+  }
   releaseCoefficients();
   rxinc5::stnm(2) = "SOURCE";
   EXPECT_EQ(with("", [] { startFromValues("trade.slc"); }), "E-Incompatible BCV file");
