@@ -221,6 +221,7 @@ TEST(Language, RefusesWhatItCannotTranslate) {
       {"Variable (all,c,COM) w(c); Backsolve E_w (all,f,FOOD) w(f) = 1;", "a part of 'w' only"},
       {"Variable (all,c,COM) w(c); Backsolve E_w w(\"cloth\") = 1;", "a part of 'w' only"},
       {"Variable (omitted) a; Update (all,h,HOU) INCOME(h) = a;", "Variable 'a' never gets values"},
+      {"Coefficient N; Formula N = SUM(c,COM, p(c));", "Variable 'p' has values only in the reports"},
       {"Coefficient ABS;", "'ABS' is the name of a function"},
       {"Coefficient N; Formula N = 1E39;", "This number is too large"},
       {"Coefficient (integer) N; Formula N = 3000000000;", "holds whole numbers only: 3000000000 can't"},

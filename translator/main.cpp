@@ -1,5 +1,5 @@
 // translate DESCRIPTION... --out FOLDER [--files N] [--newton]: writes the model's half of the program and
-// its two auxiliary files from its description.
+// its two auxiliary files from its description. The folder has the name of the model.
 
 #include <algorithm>
 #include <chrono>
@@ -49,6 +49,11 @@ std::vector<std::string> linesOf(const Files& description) {
 
 void translate(const Files& description, const std::filesystem::path& folder, int files, bool forNewton) {
   const language::Model model = readModel(description, forNewton);
+  const std::string wanted = folder.filename().string();
+  if (!sameName(model.name, wanted)) {
+    say(" %% The description calls its model '{}', but the build wants '{}'.", model.name, wanted);
+    fail("E-Model of another name");
+  }
   const translation::Origin origin{creationOf(description), description.front().filename().string()};
   kgbas1::kmdlines = linesOf(description);
   create_directories(folder);

@@ -362,6 +362,10 @@ std::set<int> ModelReader::uncheckedMappings(const Statement& statement, std::si
       throw Complaint{position, ofReports("coefficient", used.name)};
     if (used.codomain && !checked_.contains(coefficient)) mappings.insert(coefficient);
   }
+  if (!uses.variables.empty() && !statement.postSimulation) {
+    throw Complaint{position, filled("Variable '{}' has values only in the reports.",
+                                     numbered(model_.variables, uses.variables[0]).name)};
+  }
   for (const Index& index : statement.indices) {
     const SetDeclaration& set = numbered(model_.sets, index.set);
     if (set.postSimulation && !statement.postSimulation)

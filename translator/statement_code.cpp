@@ -170,7 +170,7 @@ class StatementWriter {
     openLoops();
     steps_.line(code_.element(target, s_.target) + " = ", s_.expression,
                 isWhole ? ValueType::Whole : ValueType::Real, ";");
-    closeLoops();
+    steps_.close(s_.quantifiers);
   }
 
   std::string assertion() {
@@ -183,7 +183,7 @@ class StatementWriter {
       sets += (sets.empty() ? "" : ", ") + std::to_string(numbered(s_.indices, place).set);
     }
     steps_.line("assertion.holds(", s_.expression, ValueType::Condition, positions + ");");
-    closeLoops();
+    steps_.close(s_.quantifiers);
     return filled("assertion(pass, {}, {{}}", facts(std::string(trimmed(s_.label))), sets);
   }
 
@@ -193,12 +193,8 @@ class StatementWriter {
     steps_.open(s_.quantifiers);
     steps_.line(filled("flags[{} - 1] = ", code_.index(loop.index)), s_.expression, ValueType::Condition,
                 ";");
-    closeLoops();
+    steps_.close(s_.quantifiers);
     return filled("setFormula(pass, {}, {}, {}", facts(set.name), set.subset, set.setA);
-  }
-
-  void closeLoops() {
-    for (std::size_t k = 0; k < s_.quantifiers.size(); ++k) steps_.close();
   }
 
   const language::Model& model_;
@@ -330,9 +326,9 @@ void addSubmatrix(const language::Model& model, const language::Equation& equati
     steps.open(term->over);
     steps.line(filled("entries.add(row, {}, ", code.component(variable.sets, term->arguments)),
                term->coefficient, ValueType::Real, ");");
-    for (std::size_t k = 0; k < term->over.size(); ++k) steps.close();
+    steps.close(term->over);
   }
-  for (std::size_t k = 0; k < equation.rows.size(); ++k) steps.close();
+  steps.close(equation.rows);
   if (part.meets) steps.line("entries.addUp();");
   code.nameIndices(places);
   std::vector<Step> all = steps.take();

@@ -38,13 +38,16 @@ class StepList {
   /// known.
   void open(const std::vector<language::Quantifier>& loops);
   void open(Step::Kind loop, int index) { open_.push_back({loop, index, nullptr, {}, {}, {}, {}}); }
-  void close();
+  void close(const std::vector<language::Quantifier>& loops) {
+    for (std::size_t k = 0; k < loops.size(); ++k) close();
+  }
   void line(std::string text) { add({Step::Kind::Line, 0, nullptr, {}, std::move(text), {}, {}}); }
   void line(std::string before, const language::Expression& value, ValueType type, std::string after);
 
   std::vector<Step> take() { return std::move(open_[0].inner); }
 
  private:
+  void close();
   void add(Step step) { open_.back().inner.push_back(std::move(step)); }
   void skipUnless(const language::Expression& test);
   void workOut(const language::Expression& value, ValueType type);
