@@ -69,6 +69,19 @@ TEST(Language, ReadsATinyModel) {
   EXPECT_EQ(model.shocksAfter, 2);
 }
 
+TEST(Language, GroupsOfStatementsEndWhereTheDescriptionSaysSo) {
+  std::string text = "Model small; Coefficient N; Formula N = 1; Group;";
+  const auto display = [&text](int count) {
+    for (int i = 0; i < count; ++i) text += " Display N;";
+  };
+  display(60);
+  text += " Group;";
+  display(60);
+  std::vector<int> ends;
+  for (const DriverRange& driver : read(text).formulaDrivers) ends.push_back(driver.last);
+  EXPECT_THAT(ends, ElementsAre(1, 61, 111, 121));
+}
+
 TEST(Language, DefaultsOfZeroDivisionsHoldInConditionsToo) {
   const Model model = read(std::string(shop) +
                            "Coefficient (all,h,HOU) HUNGRY(h);\n"

@@ -177,6 +177,7 @@ TEST_F(LogModel, ComputesWhatItsFormulasSay) {
   }
   EXPECT_THAT(of("POWER"), ElementsAre(9 + std::sqrt(2.0F)));
   EXPECT_THAT(of("EDOM"), ElementsAre(13));
+  EXPECT_THAT(of("RANKS"), ElementsAre(-4 - 3 - 2 - 1 + 8 + 10));
   EXPECT_THAT(of("CHOSEN"),
               ElementsAre(testing::FloatEq(1 / 3.0F * 1 + 1 + 1 / 3.0F), testing::_, testing::_));
 }
@@ -207,6 +208,7 @@ TEST_F(LogModel, ReportsTheOperationThatFailed) {
       {{{"UPPER", 0}, {"LOWER", 0}},
        "E-Unexpected division of zero by zero",
        "denominator is:\n \n       LOWER\n"},
+      {{{"BASE", 0}, {"ROOTED", 1}}, "E-Division by zero", "denominator is:\n \n       BASE\n"},
       {{{"COUNT", -1}},
        "E-integer raised to negative power in int expression",
        "the power is:\n \n       COUNT\n"},
@@ -243,7 +245,7 @@ TEST_F(LogModel, ShowsStatementsAsTheyWereWritten) {
   EXPECT_THAT(text, HasSubstr("       A(g) + B(s)\n"));
   EXPECT_THAT(text, HasSubstr("       A(g) * Z(s)\n"));
   EXPECT_THAT(text, HasSubstr("       (ALL,g,GOODS) (ALL,s,SOME) W(g,s) = {A(g) + B(s)} / {A(g) * Z(s)}\n"));
-  EXPECT_THAT(text, HasSubstr("at line 41 in the KMD file \"log.model\""));
+  EXPECT_THAT(text, HasSubstr("at line 43 in the KMD file \"log.model\""));
 
   view("Z").reals()[1] = 2;
   EXPECT_THAT(reportWith({{"LOWER", 0}, {"UPPER", 1}}),
