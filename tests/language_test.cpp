@@ -229,11 +229,11 @@ TEST(Language, RefusesWhatItCannotTranslate) {
       {"Update (all,c,COM)(all,h,HOU) SPEND(c,h) = 0;", "'SPEND' is updated already"},
       {"Backsolve E_dy2 (all,h,HOU) dy(h) = 1;", "'dy' is backsolved already"},
       {"Variable a; Variable b; Backsolve E_a a = 2*b; Backsolve E_b b = 1;",
-       "Variable 'b' has no values yet where this backsolve uses it"},
-      {"Variable a; Backsolve E_a a = a + 1;", "Variable 'a' has no values yet"},
+       "'b' never gets values before this"},
+      {"Variable a; Backsolve E_a a = a + 1;", "'a' never gets values before this"},
       {"Variable (all,c,COM) w(c); Backsolve E_w (all,f,FOOD) w(f) = 1;", "a part of 'w' only"},
       {"Variable (all,c,COM) w(c); Backsolve E_w w(\"cloth\") = 1;", "a part of 'w' only"},
-      {"Variable (omitted) a; Update (all,h,HOU) INCOME(h) = a;", "Variable 'a' never gets values"},
+      {"Variable (omitted) a; Update (all,h,HOU) INCOME(h) = a;", "'a' never gets values before this"},
       {"Coefficient N; Formula N = SUM(c,COM, p(c));", "Variable 'p' has values only in the reports"},
       {"Coefficient ABS;", "'ABS' is the name of a function"},
       {"Coefficient N; Formula N = 1E39;", "This number is too large"},
@@ -345,7 +345,7 @@ TEST(Language, VariablesRunOverSetsOfTheSimulation) {
 
 TEST(Language, EquationsHaveNoVariablesThatAreBacksolved) {
   EXPECT_THAT(complaintAbout("Equation E_z (all,h,HOU) y(h) - dy(h) = 0;"),
-              testing::HasSubstr("tiny.model:27: Variable 'dy' isn't solved for"));
+              testing::HasSubstr("tiny.model:27: 'dy' never gets values before this"));
 }
 
 TEST(Language, UpdatedDataAreComplete) {

@@ -109,25 +109,6 @@ void completeEquations(Model& model) {
   model.equations = std::move(all);
 }
 
-/// Equations, backsolves and updates may stand before the formulas that give their coefficients values.
-void requireValues(const Model& model, const ModelReader& reader) {
-  translation::Uses uses;
-  for (const Equation& equation : model.equations) {
-    for (const Submatrix& submatrix : equation.submatrices) uses.add(submatrix);
-  }
-  for (const Statement& one : model.backsolves) uses.add(one);
-  for (const Statement& one : model.updates) uses.add(one);
-  bool isWrong = false;
-  for (const int number : uses.coefficients) {
-    const CoefficientDeclaration& used = numbered(model.coefficients, number);
-    if (reader.hasValues(number) && !used.postSimulation) continue;
-    say(" %% Coefficient '{}' never gets values{}.", used.name,
-        used.postSimulation ? " before the reports" : "");
-    isWrong = true;
-  }
-  if (isWrong) fail("E-Coefficient without values");
-}
-
 /// Sets of the reports have no elements yet when the simulation makes its arrays.
 void requireSets(const Model& model) {
   bool isWrong = false;
@@ -146,34 +127,45 @@ void requireSets(const Model& model) {
   if (isWrong) fail("E-Set of the reports in the simulation");
 }
 
-/// The system gives values to its variables, then each backsolve to one more. Nothing can use a variable
-/// before.
-void requireVariables(const Model& model) {
+/// Equations, backsolves and updates may stand before the formulas that give their coefficients values. Of
+/// the variables, the system knows its own, and each backsolve gives values to one more.
+void requireValues(const Model& model, const ModelReader& reader) {
   std::set<int> missing;
   for (const VariableDeclaration& variable : model.variables) {
     if (variable.status != Status::System) missing.insert(variable.number);
   }
   bool isWrong = false;
-  const auto use = [&](int variable, const SourceLine& source, std::string_view why) {
-    if (!missing.contains(variable)) return;
-    say("{}:{}: Variable '{}' {}.", source.file, source.line, numbered(model.variables, variable).name, why);
-    isWrong = true;
-  };
-  const auto useAll = [&use](const Statement& statement, std::string_view why) {
-    translation::Uses uses;
-    uses.add(statement);
-    for (const int variable : uses.variables) use(variable, statement.source, why);
+  const auto check = [&](const translation::Uses& uses, const SourceLine& source) {
+    const auto refuse = [&](const std::string& name, std::string_view when) {
+      say("{}:{}: '{}' never gets values{}.", source.file, source.line, name, when);
+      isWrong = true;
+    };
+    for (const int number : uses.coefficients) {
+      const CoefficientDeclaration& used = numbered(model.coefficients, number);
+      if (used.postSimulation || !reader.hasValues(number))
+        refuse(used.name, used.postSimulation ? " before the reports" : "");
+    }
+    for (const int number : uses.variables) {
+      if (missing.contains(number)) refuse(numbered(model.variables, number).name, " before this");
+    }
   };
   for (const Equation& equation : model.equations) {
-    for (const Submatrix& one : equation.submatrices)
-      use(one.variable, equation.source, "isn't solved for, so it can't stand in an equation");
+    translation::Uses uses;
+    for (const Submatrix& submatrix : equation.submatrices) {
+      uses.add(submatrix);
+      uses.variables.push_back(submatrix.variable);
+    }
+    check(uses, equation.source);
   }
-  for (const Statement& backsolve : model.backsolves) {
-    useAll(backsolve, "has no values yet where this backsolve uses it");
-    missing.erase(backsolve.number);
+  for (const std::vector<Statement>* stage : {&model.backsolves, &model.updates}) {
+    for (const Statement& one : *stage) {
+      translation::Uses uses;
+      uses.add(one);
+      check(uses, one.source);
+      if (one.kind == Statement::Kind::Backsolve) missing.erase(one.number);
+    }
   }
-  for (const Statement& update : model.updates) useAll(update, "never gets values");
-  if (isWrong) fail("E-Variable without values");
+  if (isWrong) fail("E-Coefficient or variable without values");
 }
 
 void collectIndexNames(Model& model) {
@@ -213,7 +205,6 @@ Model readModel(const std::vector<std::filesystem::path>& files, bool forNewton)
   }
   requireSets(model);
   requireValues(model, reader);
-  requireVariables(model);
   reader.checkOtherMappings();
   completeEquations(model);
   arrange(model, reader.marks());
