@@ -107,4 +107,16 @@ TEST_F(Agreement, PiecesMakeTheWhole) {
   });
 }
 
+/// Shocks can be values that the model works out on the first pass.
+TEST_F(Agreement, ShocksAreTheCoefficientsThatTheyComeFrom) {
+  SolutionReader solution =
+      simulate(PROGRAM, commands("shock x1cap = coefficient PRVSHRINV ;\nmethod = johansen ;\n"));
+  har::Reader coefficients("run.slc");
+  const auto shares = std::ranges::find(coefficients.headers(), "PRVSHRINV", &har::Header::coefficient);
+  ASSERT_NE(shares, coefficients.headers().end());
+  const std::vector<float> expected = coefficients.reals(shares->name).values;
+  EXPECT_GT(std::ranges::count_if(expected, [](float share) { return share > 0; }), 5);
+  EXPECT_THAT(solution.changes("x1cap"), testing::ElementsAreArray(expected));
+}
+
 }  // namespace

@@ -47,7 +47,9 @@ TEST_F(Quota, BindsWhenImportsReachIt) {
            {{50, 10, -10, -40}, 0, "method = euler ;\nsteps = 10 ;\ncomplementarity do_acc_run = no ;\n"},
            {{50, 10, -10, -40}, 0, "method = newton ;\nsteps = 1 ;\ncomplementarity do_acc_run = no ;\n"},
            {{0, 0, 0, 0}, 1, gragg},
-           {{51, -60, 79, 21, -31}, 22, gragg + "complementarity tolerance = 0 ;\n"},
+           {{20, -31, 51, -59, 79},
+            22,
+            "method = midpoint ;\nsteps = 20 30 40 ;\ncomplementarity tolerance = 0 ;\n"},
            {{50, 10, -10, -40, -30}, -20, gragg},
            // States change in corrections too, and no shock closes the gaps.
            {{-9, -9, 16, -14}, 28, "method = newton ;\nsteps = 1 ;\nauto_shocks = no ;\n"},
