@@ -105,7 +105,7 @@ int moveLog(const fs::path& path) {
   std::error_code error;
   const fs::file_status there = fs::status(path, error);
   if (!fs::exists(there) || fs::is_regular_file(there)) {
-    error = temporary.rename(fs::is_symlink(path) ? realName(path) : path);
+    error = temporary.rename(path);
     if (!error) return 0;
     if (error != std::errc::cross_device_link) return error.value();
   }

@@ -93,6 +93,12 @@ void removeFile(const NewFileEntry* entry) {
   erase(entry);
 }
 
+/// The name of the file itself where a link stands: that one stays.
+fs::path behindLink(const fs::path& name) {
+  std::error_code ignored;
+  return fs::is_symlink(name, ignored) ? realName(name) : name;
+}
+
 /// run.sl4.unfinished, then run.sl4.unfinished2 and so on: no longer than the name of a file can be.
 fs::path workingName(const fs::path& name, int number) {
   constexpr std::size_t longest = 255;
@@ -193,9 +199,7 @@ void giveNames() {
 
 }  // namespace
 
-NewFile::NewFile(const fs::path& name) : name_(name) {
-  std::error_code ignored;
-  if (fs::is_symlink(name, ignored)) name_ = realName(name);
+NewFile::NewFile(const fs::path& name) : name_(behindLink(name)) {
   struct stat there {};
   const bool exists = stat(name.c_str(), &there) == 0;
   if (exists && !S_ISREG(there.st_mode) && !S_ISDIR(there.st_mode)) return;
@@ -247,7 +251,7 @@ void NewFile::keepIncomplete() {
 
 std::error_code NewFile::rename(const fs::path& name) {
   std::error_code error;
-  fs::rename(place(), name, error);
+  fs::rename(place(), behindLink(name), error);
   if (!error) leave();
   return error;
 }
