@@ -2,7 +2,12 @@
 // and 6 steps. Most passes use pivots that are known; the first ones, which find them, are told apart. KLU's
 // new factors and solution of the same linear system are the yardstick.
 //
-//   simulation_bench [GOODS...]   60 120 240 480 if nothing is said
+// A national survey has thousands of households, and each can be a group of its own: economies grow in two
+// directions.
+//
+//   simulation_bench [GOODS[xGROUPS]...]   60 or 12x16000; without a word first more and more goods, then
+//   more
+//                                          and more household groups
 
 #include <sys/wait.h>
 #include <unistd.h>
@@ -116,11 +121,16 @@ double timeOfKlu() {
   return median(times);
 }
 
+struct Size {
+  int goods, groups = 100;
+  std::string name() const { return std::to_string(goods) + 'x' + std::to_string(groups); }
+};
+
 /// One economy. Its process ends with it, since the engine's data live as long; the times go to a file.
-int measure(int goods) {
-  const std::string count = std::to_string(goods);
+int measure(const Size& size) {
   ChildProcess economy(ECONOMY_PROGRAM,
-                       {TARSALO_MODEL, ".", "--goods", count, "--households", "100", "--survey", "100"},
+                       {TARSALO_MODEL, ".", "--goods", std::to_string(size.goods), "--households",
+                        std::to_string(size.groups), "--survey", "100"},
                        "economy.out");
   if (economy.wait() != 0) return 1;
   writeInstructions("large", "CPU = yes ;");
@@ -136,24 +146,20 @@ int measure(int goods) {
   return times.good() ? 0 : 1;
 }
 
-}  // namespace
-
-int main(int count, char** words) {
-  std::vector<int> sizes;
-  for (int i = 1; i < count; ++i) sizes.push_back(std::atoi(words[i]));
-  if (sizes.empty()) sizes = {60, 120, 240, 480};
+/// Measures economies of growing size and tells how the times grow with them.
+bool compare(const std::vector<Size>& sizes) {
   const auto place = std::filesystem::temp_directory_path() / "simulation_bench";
   std::map<std::string, std::vector<std::pair<double, double>>> all;
-  for (const int goods : sizes) {
-    const auto folder = place / std::to_string(goods);
+  for (const Size& size : sizes) {
+    const auto folder = place / size.name();
     std::filesystem::create_directories(folder);
     const pid_t child = fork();
     if (child == 0) {
       std::filesystem::current_path(folder);
-      std::_Exit(measure(goods));
+      std::_Exit(measure(size));
     }
     int status = 1;
-    if (child < 0 || waitpid(child, &status, 0) < 0 || status != 0) return 1;
+    if (child < 0 || waitpid(child, &status, 0) < 0 || status != 0) return false;
     std::ifstream times(folder / "times");
     for (std::string stage; std::getline(times, stage, '\t');) {
       std::pair<double, double> time;
@@ -164,8 +170,8 @@ int main(int count, char** words) {
   }
   for (const bool first : {false, true}) {
     std::printf("\n%-26s", first ? "First pass, ms" : "Known pivots, median ms");
-    for (const int goods : sizes) std::printf("%10d", goods);
-    std::printf("   grows with goods to the power of\n");
+    for (const Size& size : sizes) std::printf("%10s", size.name().c_str());
+    std::printf("   grows with the size to the power of\n");
     for (const auto& [stage, times] : all) {
       const auto of = [first](const std::pair<double, double>& time) {
         return first ? time.first : time.second;
@@ -173,10 +179,29 @@ int main(int count, char** words) {
       if (times.size() != sizes.size() || of(times.front()) == 0) continue;
       std::printf("%-26s", stage.c_str());
       for (const auto& time : times) std::printf("%10.1f", of(time));
-      for (std::size_t k = 1; k < sizes.size(); ++k)
-        std::printf("%6.1f", std::log(of(times[k]) / of(times[k - 1])) /
-                                 std::log(static_cast<double>(sizes[k]) / sizes[k - 1]));
+      for (std::size_t k = 1; k < sizes.size(); ++k) {
+        const double growth =
+            1.0 * sizes[k].goods / sizes[k - 1].goods * sizes[k].groups / sizes[k - 1].groups;
+        std::printf("%6.1f", std::log(of(times[k]) / of(times[k - 1])) / std::log(growth));
+      }
       std::printf("\n");
     }
   }
+  return true;
+}
+
+}  // namespace
+
+int main(int count, char** words) {
+  if (count == 1) {
+    const bool measured =
+        compare({{60}, {120}, {240}, {480}}) && compare({{12, 2000}, {12, 4000}, {12, 8000}, {12, 16000}});
+    return measured ? 0 : 1;
+  }
+  std::vector<Size> sizes;
+  for (int i = 1; i < count; ++i) {
+    Size& size = sizes.emplace_back();
+    std::sscanf(words[i], "%dx%d", &size.goods, &size.groups);
+  }
+  return compare(sizes) ? 0 : 1;
 }

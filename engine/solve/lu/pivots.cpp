@@ -1,8 +1,13 @@
 // Pivot choice for one diagonal block. The block is eliminated on its values: at every step the pivot is an
 // entry that is not small in its column (threshold) and whose row and column have few other entries, since
-// their product bounds the fill (Markowitz). Rows and columns are looked at in order of their counts, and
-// only a few of them. Once what is left is dense enough, the elimination ends: a full matrix finds its pivots
-// faster by itself.
+// their product bounds the fill (Markowitz). Once what is left is dense enough, the elimination ends: a full
+// matrix finds its pivots faster by itself.
+//
+// Rows and columns are looked at in order of their counts, and only a few of them. Every column offers a
+// pivot, its largest entry, so that one is always found. A row may offer none: all its entries are small in
+// their columns. Where thousands of household groups meet in a few equations most short rows are like that,
+// and to look at them again for every pivot would take time with the square of the groups. Such rows go to
+// the end of their list, and after ten of them longer lines are tried.
 //
 // Every active entry stands in its row and in its column, and each place knows the other: so an entry that is
 // found in either is at once found in both. The values stand in the columns. A row or column lies in one
@@ -167,8 +172,8 @@ class Elimination {
   bool isTooLong(int column) const { return !controls_.sparseOnly && columns_.count[column] > longest_; }
 
   static constexpr float unknown = -1;
-  static constexpr int mostLooked = 3;      // lines for each pivot, once one of them has had a pivot
-  static constexpr int mostFruitless = 10;  // rows of one count without a pivot, before longer ones are tried
+  static constexpr int mostLooked = 3;      // lines for each pivot, once there is one
+  static constexpr int mostFruitless = 10;  // rows of one count that offer nothing better
 
   const Controls& controls_;
   Room& room_;
@@ -292,7 +297,8 @@ Elimination::Pivot Elimination::choose() {
   const int limit = controls_.everywhere ? std::numeric_limits<int>::max() : mostLooked;
   while (fewest_ < left_ && columnCounts_.first[fewest_] < 0 && rowCounts_.first[fewest_] < 0) ++fewest_;
   for (int count = fewest_; count <= left_; ++count) {
-    // No entry in lines with more entries can cost less than these bounds.
+    // All shorter columns have been looked at: no column costs less than bound * bound now, no row less than
+    // bound * count.
     const double bound = count - 1;
     if (best.cost <= bound * bound) return best;
     for (int j = columnCounts_.first[count], next; j >= 0; j = next) {
@@ -309,7 +315,7 @@ Elimination::Pivot Elimination::choose() {
       lookAtRow(i, best);
       if (++looked >= limit && best.row >= 0) return best;
       if (best.cost < before) continue;
-      // What is too small in its column will mostly be so next time too: let others come first then.
+      // It will mostly offer nothing next time either: let others come first then.
       rowCounts_.remove(i, count);
       rowCounts_.addLast(i, count);
       ++fruitless;
