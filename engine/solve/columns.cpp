@@ -318,8 +318,10 @@ bool solveAll(const PassSystem& system, SolverMemory::Content& memory,
     const bool judges = report.reused && first == 0;
     if (system.settings.warn || judges) work.checkEquations();
     if (judges && !work.fits()) return false;
-    // With pivots from before a system that has become singular can look solved.
-    if (judges && variesMuch(system.at, work.sizeOf(0), memory) && !lu::isSound(memory.factors)) return false;
+    // With pivots from before a system that is singular now can look solved. The size of its solution shows
+    // it, where there is another one to compare it with.
+    const bool isDoubtful = judges && (system.at.pass == 1 || variesMuch(system.at, work.sizeOf(0), memory));
+    if (isDoubtful && !lu::isSound(memory.factors)) return false;
     for (int c = 0; c < static_cast<int>(some.size()); ++c) {
       work.warnOfChanges(c, label(c));
       if (system.settings.warn) report.inaccurate += work.warnOfEquations(c, label(c));
