@@ -37,14 +37,12 @@ Servants::Outcome waitForEver() {
 TEST_F(ServantsTest, HandBackTheirResults) {
   noteWarning("W-Early");
   kgbas1::naswn = 1;
-  kgbas1::assertfailfiles = {"values.har"};
   inaccurate = 1;
   Servants servants(inaccurate);
   Servants::Outcome second, third;
   const auto work = [this](int number) {
     say("At work on {}.", number);
     kgbas1::naswn += number;
-    kgbas1::assertfailfiles.push_back(filled("values-ms{}.har", number));
     inaccurate += 10 * number;
     if (number == 3) noteWarning("W-Late");
     FinishedCalculation finished{{{1, 2}, {}, {static_cast<float>(number)}}, {}, number == 2};
@@ -70,8 +68,6 @@ TEST_F(ServantsTest, HandBackTheirResults) {
   EXPECT_EQ(inaccurate, 1 + 20 + 30);
   EXPECT_EQ(ovbas1::warnings, 2);
   EXPECT_EQ(ovbas1::lastWarning, "W-Late");
-  EXPECT_THAT(shownBy(kgerwa),
-              HasSubstr("\"values.har\",\n   \"values-ms3.har\",\n   \"values-ms2.har\".\n"));
   EXPECT_THAT(told, Not(HasSubstr("At work")));  // this is for the LOG file
 }
 

@@ -6,9 +6,9 @@
 #include <algorithm>
 #include <cerrno>
 
-#include "dataio/array_output.h"
 #include "dataio/data_files.h"
 #include "dataio/display_file.h"
+#include "dataio/failed_values.h"
 #include "registry/rxinc1.h"
 #include "registry/rxinc5.h"
 #include "registry/statement_file.h"
@@ -16,7 +16,6 @@
 #include "setup/options.h"
 #include "support/answers.h"
 #include "support/ask_file.h"
-#include "support/assertions.h"
 #include "support/debug_switches.h"
 #include "support/failure.h"
 #include "support/file_register.h"
@@ -214,17 +213,6 @@ class DataFileReport {
  private:
   int number_ = displayFile.name.empty() ? 0 : 1;
 };
-
-/// Values that a failing statement has used, for the user to look at.
-void writeUsed(const UsedValue& used, const std::string& header, const std::string& longName) {
-  static fs::path begun;
-  const fs::path name = kgbas1::assertfailfilename;
-  har::Writer out = begun == name ? har::Writer::append(name) : har::Writer(name);
-  begun = name;
-  const Quantity kind = used.variable ? Quantity::Variable : Quantity::Coefficient;
-  writeArray(out, {.section = sectionOf(Named{kind, used.number}), .header = header, .longName = longName});
-  out.close();
-}
 
 void tellHeading(std::string_view what, const std::string& logicalName) {
   const std::string heading = filled("{} DATA FILE WITH LOGICAL NAME '{}'", what, logicalName);
@@ -477,7 +465,7 @@ void openOriginals() {
 
 void kgoadf(bool startsFromEquations) {
   Routine here{"KGOADF"};
-  kgbas1::writevalues = writeUsed;
+  keepFailedValues();
   rxinc5::afn.assign(rxinc5::numfl, {});
   otherUpdatedData = {};
   bindOriginals(startsFromEquations);

@@ -11,6 +11,7 @@
 #include "closure/closure_files.h"
 #include "dataio/data_files.h"
 #include "dataio/display_file.h"
+#include "dataio/failed_values.h"
 #include "dialogue/dialogue.h"
 #include "driver/simulation.h"
 #include "extra/extra_statements.h"
@@ -113,8 +114,9 @@ int run(const Model& program, const std::filesystem::path& auxiliaryStem, int co
   // Each of these comes, whatever else has failed.
   const std::function<void()> nameFiles = [&failure] { nameNewFiles(!failure.empty()); };
   const std::function<void()> tellFiles = [&failure] { kgcmf(!failure.empty()); };
-  for (const std::function<void()>& step : {std::function(keepAnswers), std::function(keepDisplayFile),
-                                            nameFiles, std::function(tellOlderFiles), tellFiles}) {
+  for (const std::function<void()>& step :
+       {std::function(keepAnswers), std::function(keepDisplayFile), std::function(finishFailedValues),
+        nameFiles, std::function(tellOlderFiles), tellFiles}) {
     const std::string failed = failureOf(step);
     if (failure.empty()) failure = failed;
   }

@@ -8,6 +8,7 @@
 #include <cstring>
 #include <type_traits>
 
+#include "dataio/failed_values.h"
 #include "multistep/range_test.h"
 #include "setup/options.h"
 #include "support/arithmetic.h"
@@ -27,7 +28,6 @@ struct Report {
   Servants::Outcome outcome;
   std::array<int, 5> counted{};
   std::string lastWarning;
-  std::vector<std::string> valueFiles;  ///< with the values of failing statements
 };
 
 /// The way of a report: what a servant puts in, its master takes out in the same order.
@@ -39,7 +39,6 @@ class Passage {
   void carry(Report& report) {
     carry(report.counted.data(), report.counted.size());
     carry(report.lastWarning);
-    for (std::string& file : sized(report.valueFiles)) carry(file);
     bool isFinished = report.outcome.has_value();
     carry(&isFinished, 1);
     if (!isFinished) return;
@@ -75,11 +74,15 @@ class Passage {
   Direction direction_;
 };
 
-/// The files of the master are not the servant's to write.
-void keepApart(int calculation) {
+/// The file with the values that a servant's failing statements have used.
+std::string valuesFileOf(int calculation) {
   std::filesystem::path name = kgbas1::assertfailfilename;
-  name.replace_filename(filled("{}-ms{}{}", name.stem().string(), calculation, name.extension().string()));
-  kgbas1::assertfailfilename = name;
+  return name.replace_filename(
+      filled("{}-ms{}{}", name.stem().string(), calculation, name.extension().string()));
+}
+
+/// The files of the master are not the servant's to write.
+void keepApart() {
   if (!setup::options.outputsAtAllSteps || !setup::options.displays) return;
   setup::options.displays = false;
   say("\n [This servant program will not do Displays at all steps\n"
@@ -88,10 +91,15 @@ void keepApart(int calculation) {
       "  for all steps it carries out.]\n");
 }
 
+}  // namespace
+
 /// Adds what a servant has told to the LOG file, and the end of it. If it explains why the servant ended
 /// early, the terminal shows it too.
-void kgaslf(int calculation, std::FILE* lines, bool endedEarly, std::string_view end = {}) {
+void Servants::kgaslf(const Servant& servant, bool endedEarly, std::string_view end) {
+  takeFailedValues(valuesFileOf(servant.calculation), servant.values.get());
   if (logName().empty() && !endedEarly) return;
+  const int calculation = servant.calculation;
+  std::FILE* const lines = servant.lines.get();
   std::fseek(lines, 0, SEEK_END);
   std::string text(static_cast<std::size_t>(std::ftell(lines)), ' ');
   std::rewind(lines);
@@ -103,15 +111,13 @@ void kgaslf(int calculation, std::FILE* lines, bool endedEarly, std::string_view
   say("\n &&& SERVANT LOG && End of servant log file for multi-step calculation number {}.\n", calculation);
 }
 
-}  // namespace
-
 Servants::Servants(int& inaccurateEquations)
     : counters_{&inaccurateEquations, &ovbas1::warnings, &ovbas1::numberarithmeticproblemsfound,
                 &kgbas1::naswn, &rangeFailures[static_cast<std::size_t>(Tested::Updated)]} {}
 
 void Servants::start(int calculation, const std::function<Outcome()>& work) {
   Routine here{"KGSTSL"};
-  Servant servant{calculation, sharedFile(), sharedFile(), {}};
+  Servant servant{calculation, sharedFile(), sharedFile(), sharedFile(), {}};
   servant.process = ChildProcess([&] {
     divertLines(servant.lines.get());
     return serve(servant, work);
@@ -124,18 +130,18 @@ void Servants::start(int calculation, const std::function<Outcome()>& work) {
 int Servants::serve(const Servant& self, const std::function<Outcome()>& work) {
   const Moment start = now();
   Report report;
+  // What the master has counted is no news to it.
+  std::ranges::transform(counters_, report.counted.begin(), [](const int* counter) { return -*counter; });
   const std::string failure = failureOf([&] {
-    keepApart(self.calculation);
-    for (int* counter : counters_) *counter = 0;
+    keepApart();
+    sendFailedValues(valuesFileOf(self.calculation), self.values.get());
     ovbas1::lastWarning.clear();
-    kgbas1::assertfailfiles.clear();
     {
       Routine here{"KGPROG"};  // so that the code of a failure is told
       report.outcome = work();
     }
-    std::ranges::transform(counters_, report.counted.begin(), [](const int* counter) { return *counter; });
+    for (std::size_t i = 0; i < counters_.size(); ++i) report.counted[i] += *counters_[i];
     report.lastWarning = ovbas1::lastWarning;
-    report.valueFiles = kgbas1::assertfailfiles;
     Passage(self.report.get(), Passage::Direction::In).carry(report);
     if (std::fflush(self.report.get()) != 0) fail("E-Unable to hand over the results of a servant");
   });
@@ -158,7 +164,7 @@ bool Servants::check() {
 void Servants::endRun(Servant failed) {
   Routine here{"KGMSSE"};
   const int status = *failed.process.exitStatus();
-  kgaslf(failed.calculation, failed.lines.get(), true);
+  kgaslf(failed, true);
   endAll();
   if (status > bySignal) {
     say("\n %% Sorry, it seems that the servant running multi-step calculation {}\n   has terminated "
@@ -201,8 +207,7 @@ Servants::Outcome Servants::kgrslo(const Servant& servant) {
   Passage(servant.report.get(), Passage::Direction::Out).carry(report);
   for (std::size_t i = 0; i < counters_.size(); ++i) *counters_[i] += report.counted[i];
   if (!report.lastWarning.empty()) ovbas1::lastWarning = report.lastWarning;
-  std::ranges::copy(report.valueFiles, std::back_inserter(kgbas1::assertfailfiles));
-  kgaslf(servant.calculation, servant.lines.get(), !report.outcome);
+  kgaslf(servant, !report.outcome);
   if (!report.outcome && report.counted.back() > 0) {
     say("\n %% Servant running KMSTSL={} has encountered \n     Coefficient out of range, so must stop.",
         servant.calculation);
@@ -223,7 +228,7 @@ void Servants::endAll() {
     if (servant.process.running()) {
       say(" [Master telling servant doing multi-step calculation {} to stop ASAP.]", servant.calculation);
       servant.process.stop();
-      kgaslf(servant.calculation, servant.lines.get(), false,
+      kgaslf(servant, false,
              filled("  [Servant running KMSTSL={} has been told to stop by the master program.]\n",
                     servant.calculation));
     } else if (servant.process.exitStatus() == hasReported || servant.process.exitStatus() == hasStopped) {

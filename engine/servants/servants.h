@@ -42,10 +42,12 @@ class Servants {
   struct Servant {
     int calculation;
     SharedFile report, lines;
+    SharedFile values;  ///< that its failing statements have used
     ChildProcess process;
   };
   using Counters = std::array<int*, 5>;
 
+  static void kgaslf(const Servant& servant, bool endedEarly, std::string_view end = {});
   void endAll();
   int serve(const Servant& self, const std::function<Outcome()>& work);
   [[noreturn]] void endRun(Servant failed);

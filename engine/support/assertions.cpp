@@ -32,8 +32,6 @@ void writeUsedValues(const std::vector<UsedValue>& used, std::string_view longNa
     ++(item.variable ? variables : coefficients);
   }
   if (firstHeader.empty()) return;
-  if (std::ranges::find(assertfailfiles, assertfailfilename) == assertfailfiles.end())
-    assertfailfiles.push_back(assertfailfilename);
   if (kind.empty()) kind = coefficients == 0 ? "Variable" : variables == 0 ? "Coefficient" : "Coeff/Variable";
   if (firstHeader == lastHeader) {
     say(" [Have written {} values to header \"{}\"\n  of file \"{}\".]", kind, firstHeader,

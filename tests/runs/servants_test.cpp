@@ -1,5 +1,7 @@
 // A run with servants has the results of one without, and its LOG file tells what they did.
 
+#include <regex>
+
 #include "market_test.h"
 #include "support/messages.h"
 
@@ -60,17 +62,27 @@ TEST_F(ServantsRun, HasTheSameResults) {
   }
 }
 
-TEST_F(ServantsRun, NamesEachFileWithValuesOfFailedAssertionsOnce) {
+TEST_F(ServantsRun, KeepsTheValuesOfAllFailedAssertions) {
   std::vector<Good> returned = goods;
   returned[0].sold = -60;
   writeMarket("market.har", returned);
   const Ending ending =
-      run(MARKET, "run", commandsFor("2", "2 4 6 ;\nsubintervals = 2") + "assertions = warn ;\n");
+      run(MARKET, "run", commandsFor("2", "2 4 6 ;\nsubintervals = 3") + "assertions = warn ;\n");
   EXPECT_EQ(ending.status, 0) << ending.told;
   EXPECT_THAT(ending.told, HasSubstr("are in Header Array file\n"
                                      "   \"run-assert-arith-fail.har\",\n"
                                      "   \"run-assert-arith-fail-ms2.har\",\n"
                                      "   \"run-assert-arith-fail-ms3.har\".\n"));
+  // What the LOG file names is there.
+  const std::string log = contentOf("run.log");
+  const std::regex place("values to header \"(\\d+)\"\\s+of file\\s+\"([^\"]+)\"");
+  std::map<std::string, int> headers;
+  for (std::sregex_iterator found(log.begin(), log.end(), place), end; found != end; ++found) {
+    ++headers[(*found)[2]];
+    EXPECT_TRUE(har::Reader((*found)[2].str()).has((*found)[1].str())) << found->str();
+  }
+  EXPECT_EQ(headers.size(), 3);
+  for (const auto& [file, count] : headers) EXPECT_EQ(har::Reader(file).names().size(), count) << file;
 }
 
 TEST_F(ServantsRun, LeavesOutDisplaysOfTheServants) {
