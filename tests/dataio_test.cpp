@@ -214,6 +214,7 @@ TEST_F(DataTest, TextArraysComeBackAsTheyWereWritten) {
   const std::vector<int> numbers{-2147483647, 0, 7, 2147483647};
   const Section whole = sectionOf(CoefficientNo{make}), vector = sectionOf(CoefficientNo{counted});
   const Section part = sectionOf(CoefficientNo{make}, {}, {0, 2});
+  rxinc3::stel(6) = "twelveletter";
   for (const TextOrder order : {TextOrder::Rows, TextOrder::Columns, TextOrder::Spreadsheet}) {
     TextFile file;
     ASSERT_TRUE(file.open("data.txt", TextFile::Mode::Create));
@@ -232,6 +233,8 @@ TEST_F(DataTest, TextArraysComeBackAsTheyWereWritten) {
     EXPECT_EQ(readTextArray(file, DataType::Whole, vector).integers, numbers) << codeOf(order);
     EXPECT_THAT(readTextArray(file, DataType::Real, part).reals, ElementsAre(1, 2, 3, 4)) << codeOf(order);
     EXPECT_FALSE(txhmdf(file)) << codeOf(order);
+    const bool hasRemark = contentOf("data.txt").find(" !%2=twelveletter\n") != std::string::npos;
+    EXPECT_EQ(hasRemark, order == TextOrder::Columns);
   }
 }
 
@@ -467,6 +470,7 @@ TEST_F(DataTest, ArraysAreDisplayedAsTables) {
   displayFile.layout.decimals = 2;
   displayFile.layout.width = 80;
   const std::vector<float> values{1, 2, 2, 2, 5, 6, 6, 6};
+  rxinc3::stel(5) = "home";
   kgdsp(sectionOf(CoefficientNo{make}), values, "make matrix");
   kgdsp(sectionOf(CoefficientNo{make}, {tradeable}, {0, 2}), std::vector<float>{5, 5, 5}, "");
   finishNewFiles();
@@ -477,7 +481,7 @@ make matrix
 
   COLUMN               1         2      ROW
   ROW                                   TOTALS
- No. Name           dom       imp
+ No. Name           home      imp
    1 food             1.00      5.00      6.00
    2 tools            2.00      6.00      8.00
                       NEXT 2 ROWS ARE IDENTICAL WITH ROW 2.

@@ -19,14 +19,10 @@ namespace {
 /// All variables and equations that range over the same sets in the same order.
 struct ArgumentType {
   std::vector<int> sets;
-  std::vector<int> variables;
+  std::int64_t size = 1;
+  std::vector<int> variables = {};
   int equations = 0;
 
-  int size() const {
-    int size = 1;
-    for (const int set : sets) size *= rxinc5::ssz(set);
-    return size;
-  }
   std::string description() const {
     if (sets.empty()) return "SCALARS (ie MACROS)";
     std::string names, sizes;
@@ -34,20 +30,21 @@ struct ArgumentType {
       names += (names.empty() ? "" : "*") + rxinc5::stnm(set);
       sizes += (sizes.empty() ? "" : "x") + std::to_string(rxinc5::ssz(set));
     }
-    if (sets.size() > 1) sizes += "=" + std::to_string(size());
+    if (sets.size() > 1) sizes += "=" + std::to_string(size);
     return names + "  [Size: " + sizes + ".]";
   }
 };
 
 std::vector<ArgumentType> argumentTypes(const std::vector<int>& variables) {
   std::vector<ArgumentType> types;
-  const auto typeOver = [&](const std::vector<int>& sets) -> ArgumentType& {
+  const auto typeOf = [&](Named named) -> ArgumentType& {
+    const std::vector<int> sets = setsOf(named);
     const auto known = std::ranges::find(types, sets, &ArgumentType::sets);
-    return known != types.end() ? *known : types.emplace_back(ArgumentType{sets, {}, 0});
+    return known != types.end() ? *known : types.emplace_back(ArgumentType{sets, componentsOf(named)});
   };
-  for (const int v : variables) typeOver(setsOf(VariableNo{v})).variables.push_back(v);
+  for (const int v : variables) typeOf(VariableNo{v}).variables.push_back(v);
   for (int e = 1; e <= rxinc1::numeq; ++e) {
-    if (rxinc1::eqstat(e) == EquationStatus::System) ++typeOver(setsOf(EquationNo{e})).equations;
+    if (rxinc1::eqstat(e) == EquationStatus::System) ++typeOf(EquationNo{e}).equations;
   }
   std::ranges::stable_sort(types, {}, [](const ArgumentType& type) { return type.sets.size(); });
   return types;
@@ -77,7 +74,7 @@ bool isDoubtful(const ArgumentType& type, const Selection& exogenous) {
       type.equations, whole);
   bool doubtful = type.equations != whole;
   if (partly > 0) {
-    const int equations = type.size() * type.equations, endogenous = type.size() * whole + components;
+    const std::int64_t equations = type.size * type.equations, endogenous = type.size * whole + components;
     say("! {} var with SOME endog components. (Total these endog comps is {}.)", partly, components);
     say("! Total equations here is {}. Total endog comps here is {}.", equations, endogenous);
     doubtful = equations != endogenous;

@@ -233,18 +233,13 @@ RepeatedReal ovctmr(std::string_view text) {
 }
 
 std::vector<std::string_view> wordsAndMarks(std::string_view line, std::string_view marks) {
+  const std::string blanks = " \t\r", ends = blanks + std::string(marks);
   std::vector<std::string_view> words;
-  for (std::size_t at = 0; at < line.size();) {
-    if (line[at] == ' ' || line[at] == '\t' || line[at] == '\r') {
-      ++at;
-      continue;
-    }
-    std::size_t end = at + 1;
-    if (marks.find(line[at]) == std::string_view::npos) {
-      end = std::min({line.find_first_of(" \t\r", at), line.find_first_of(marks, at), line.size()});
-    }
+  for (std::size_t at = line.find_first_not_of(blanks); at < line.size();) {
+    const bool isMark = marks.find(line[at]) != std::string_view::npos;
+    const std::size_t end = isMark ? at + 1 : std::min(line.find_first_of(ends, at), line.size());
     words.push_back(line.substr(at, end - at));
-    at = end;
+    at = line.find_first_not_of(blanks, end);
   }
   return words;
 }

@@ -154,10 +154,6 @@ class TablePrinter {
     pages_.setRepeated({});
   }
 
-  std::string cell(std::string_view text) const {
-    return ovptcs(Alignment::Centre, text, static_cast<std::size_t>(width_)) + " ";
-  }
-
   std::vector<std::string> columnHeadings(int first, int last) const {
     const std::size_t before = static_cast<std::size_t>((width_ - 3) / 2);
     std::string numbers = padded(first > columns_ ? "" : "  COLUMN", labelWidth),
@@ -169,7 +165,8 @@ class TablePrinter {
       numbers += padded(std::string(before, ' ') + number, static_cast<std::size_t>(width_ + 1));
       totals +=
           padded(std::string(before, ' ') + (isTotal ? "TOTALS" : ""), static_cast<std::size_t>(width_ + 1));
-      names += isTotal ? "" : cell(elementOf(varying_[1], j));
+      if (!isTotal)
+        names += ovptcs(Alignment::Centre, elementOf(varying_[1], j), static_cast<std::size_t>(width_ + 1));
     }
     std::vector<std::string> lines{numbers, totals};
     if (isNamed(varying_[1]) && first <= columns_) lines.push_back(names);

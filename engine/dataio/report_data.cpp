@@ -3,6 +3,7 @@
 #include <algorithm>
 
 #include "dataio/data_files.h"
+#include "dataio/section.h"
 #include "registry/rxinc5.h"
 #include "registry/statement_file.h"
 #include "support/failure.h"
@@ -25,14 +26,9 @@ const har::Header* findForReports(int file, const std::string& header) {
 
 /// How many values a read takes; -1 while a set has no size.
 std::int64_t valuesOf(const axs::DataStatement& s) {
-  std::int64_t values = 1;
-  for (std::size_t k = 0; k < s.sets.size(); ++k) {
-    if (k < s.over.size() && s.over[k] > 0) return -1;
-    if (k < s.elements.size() && s.elements[k] > 0) continue;
-    if (s.sets[k] < 1 || rxinc5::ssz(s.sets[k]) < 0) return -1;
-    values *= rxinc5::ssz(s.sets[k]);
-  }
-  return values;
+  const auto hasNoSize = [](int set) { return rxinc5::ssz(set) < 0; };
+  if (s.part == ArrayPart::Subsets || std::ranges::any_of(s.sets, hasNoSize)) return -1;
+  return sectionOf(CoefficientNo{s.number}, {}, s.elements).count();
 }
 
 }  // namespace

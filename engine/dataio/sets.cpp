@@ -6,6 +6,7 @@
 
 #include <algorithm>
 #include <cctype>
+#include <utility>
 
 #include "dataio/data_files.h"
 #include "registry/elements.h"
@@ -218,10 +219,11 @@ Names namesOfPeriods(const axs::SetStatement& s) {
   const std::int64_t first = static_cast<std::int64_t>(s.first) + valueOf(s.firstCoefficient),
                      last = static_cast<std::int64_t>(s.last) + valueOf(s.lastCoefficient);
   checkSize(s.name, last - first + 1);
-  rxinc5::stist(s.set) = static_cast<int>(first);
-  if (first > last) return {};
-  Names names = periodNames(s.stem, static_cast<int>(first), static_cast<int>(last));
-  if (!names.empty()) return names;
+  if (std::in_range<int>(first) && std::in_range<int>(last)) {
+    rxinc5::stist(s.set) = static_cast<int>(first);
+    Names names = periodNames(s.stem, rxinc5::stist(s.set), static_cast<int>(last));
+    if (!names.empty() || first > last) return names;
+  }
   say("\n %% The names of the elements of set '{}' would be too long,\n  from {}{} to {}{}.", s.name, s.stem,
       first, s.stem, last);
   fail("E-ISTEM too long");
@@ -261,28 +263,21 @@ Names formNames(const axs::SetStatement& s) {
   }
 }
 
-/// Puts the names of a set in front of those of the next set that has any. Earlier names of the set give way.
+/// Puts the names of a set in front of those of the next set that has any.
 void store(int set, const Names& names) {
   using namespace rxinc5;
-  auto& all = rxinc3::stel.all();
-  const auto shiftLater = [set](int by) {
-    for (int later = set + 1; later <= numst; ++later) {
-      if (elad(later) > 0) elad(later) += by;
-    }
-  };
-  if (elad(set) > 0) {
-    const auto old = all.begin() + elad(set) - 1;
-    all.erase(old, old + ssz(set));
-    shiftLater(-ssz(set));
-  }
-  int address = static_cast<int>(all.size()) + 1;
+  require(elad(set) == 0, "E-Set has its elements already");
+  const int size = static_cast<int>(names.size());
+  int address = rxinc3::stel.size() + 1;
   for (int later = numst; later > set; --later) {
-    if (elad(later) > 0) address = elad(later);
+    if (elad(later) == 0) continue;
+    address = elad(later);
+    elad(later) += size;
   }
+  auto& all = rxinc3::stel.all();
   all.insert(all.begin() + address - 1, names.begin(), names.end());
-  shiftLater(static_cast<int>(names.size()));
   elad(set) = address;
-  ssz(set) = static_cast<int>(names.size());
+  ssz(set) = size;
 }
 
 }  // namespace

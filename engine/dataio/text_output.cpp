@@ -152,43 +152,50 @@ class ArrayWriter {
     return rxinc5::stnm(section_.argument(kept_[argument]).set);
   }
 
+  /// One row or column of a matrix, and what is told of it.
+  struct Run {
+    std::size_t start, count, stride;
+    std::size_t argument;         ///< of the kept ones, that runs along it
+    std::string_view label = {};  ///< before the names of its elements
+    std::string comment = {};     ///< behind its first values
+    bool isFirst = true;
+  };
+
   void listMatrix(std::size_t start) {
     const auto rows = static_cast<std::size_t>(rows_), columns = static_cast<std::size_t>(columns_);
     if (kept_.size() == 1) {
-      list(start, rows, 1, 0, "", "");
+      list({start, rows, 1, 0});
     } else if (style_.order == TextOrder::Columns) {
-      for (std::size_t j = 0; j < columns; ++j) {
-        list(start + j * rows, rows, 1, 0, "1", "2=" + element(1, static_cast<int>(j) + 1), j == 0);
-      }
+      for (std::size_t j = 0; j < columns; ++j)
+        list({start + j * rows, rows, 1, 0, "1", "2=" + element(1, static_cast<int>(j) + 1), j == 0});
     } else {
-      for (std::size_t i = 0; i < rows; ++i) {
-        list(start + i, columns, rows, 1, "2", "1=" + element(0, static_cast<int>(i) + 1), i == 0);
-      }
+      for (std::size_t i = 0; i < rows; ++i)
+        list({start + i, columns, rows, 1, "2", "1=" + element(0, static_cast<int>(i) + 1), i == 0});
     }
     out_.line("");
   }
 
   /// Lists a run of values, five to a line. A line that names their elements stands before each line of six
   /// values or more, and before the first run.
-  void list(std::size_t start, std::size_t count, std::size_t stride, std::size_t argument,
-            std::string_view label, std::string_view comment, bool isFirst = true) {
+  void list(const Run& run) {
     constexpr bool real = std::is_same_v<T, float>;
-    const bool labelled =
-        textLayout.elementNames && section_.argument(kept_[argument]).set > 0 && (isFirst || count > 5);
-    for (std::size_t at = 0; at < count; at += 5) {
-      const std::size_t here = std::min<std::size_t>(5, count - at);
-      std::string names = label.empty() ? "!   " : "!%" + std::string(label) + "=", line = real ? "" : "   ";
+    const bool labelled = textLayout.elementNames && section_.argument(kept_[run.argument]).set > 0 &&
+                          (run.isFirst || run.count > 5);
+    for (std::size_t at = 0; at < run.count; at += 5) {
+      const std::size_t here = std::min<std::size_t>(5, run.count - at);
+      std::string names = run.label.empty() ? "!   " : "!%" + std::string(run.label) + "=",
+                  line = real ? "" : "   ";
       for (std::size_t k = 0; k < here; ++k) {
-        const std::string name = element(argument, static_cast<int>(at + k) + 1);
+        const std::string name = element(run.argument, static_cast<int>(at + k) + 1);
         // Above the values, and the last one ends with the line.
         constexpr std::size_t starts[] = {5, 20, 36, 52, 67};
         names = real ? padded(names, starts[k]) + ovptcs(Alignment::Centre, name, 12)
                      : names + ovptcs(Alignment::Right, name, 11) + " ";
-        line += (real && k == 0 ? "" : " ") + asText(values_[start + (at + k) * stride]);
+        line += (real && k == 0 ? "" : " ") + asText(values_[run.start + (at + k) * run.stride]);
       }
       if (labelled) out_.record(indented(names));
-      if (at == 0 && !comment.empty() && textLayout.elementNames)
-        line = padded(line, real ? 16 * here : 12 * here + 4) + " !%" + std::string(comment);
+      if (at == 0 && !run.comment.empty() && textLayout.elementNames)
+        line += (real ? " !%" : "  !%") + run.comment;
       out_.record(indented(std::string_view(line).substr(0, lineLength)));
     }
   }

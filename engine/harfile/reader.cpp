@@ -278,7 +278,10 @@ Array Reader::array(std::size_t place) {
     case Type::Integers:
       return {header, integers(header)};
     case Type::List:
-      fail("E-unexpectedDTYPE");  // nobody knows what it holds
+      say("\n %% Header '{}' of the file\b '{}'\n  is a list that doesn't tell what it holds, so it can't be"
+          " copied.",
+          header.name, path().string());
+      fail("E-unexpectedDTYPE");
     default:
       return {header, reals(header)};
   }

@@ -6,6 +6,7 @@
 #include <array>
 #include <utility>
 
+#include "registry/elements.h"
 #include "registry/rxinc5.h"
 #include "support/messages.h"
 
@@ -353,16 +354,16 @@ void StatementReader::checkRelation(const SubsetDeclaration& relation, bool byNu
   const bool isCounted = small.source == SetDeclaration::Source::Periods;
   if (isCounted && big.source == small.source) return checkEnds(small, big, position);
   if (isCounted || !hasKnownElements(small) || !hasKnownElements(big)) return;
-  std::ptrdiff_t last = -1;
+  const NameIndex places(big.elements);
+  int last = 0;
   for (const std::string& name : small.elements) {
-    const auto isSame = [&name](const std::string& other) { return sameName(other, name); };
-    const std::ptrdiff_t place = std::ranges::find_if(big.elements, isSame) - big.elements.begin();
-    if (place == std::ssize(big.elements)) {
+    const int place = places.position(name);
+    if (place == 0) {
       note(position, filled(" Element '{}' of the first set is not in this set.", name));
-    } else if (small.intertemporal && last >= 0 && place != last + 1) {
+    } else if (small.intertemporal && last > 0 && place != last + 1) {
       note(position, " This intertemporal set has a gap in its elements.");
     }
-    if (place < std::ssize(big.elements)) last = place;
+    if (place > 0) last = place;
   }
 }
 

@@ -79,13 +79,9 @@ std::int64_t kgcvsiz(Named named) {
   Routine here{"KGCVSIZ"};
   const std::int64_t total = componentsOf(named);
   if (total <= constants::largestInteger) return total;
-  refuseLargeArray(filled("{} {}", named.isCoefficient() ? "Coefficient" : "Variable", nameOf(named)));
-}
-
-void refuseLargeArray(std::string_view array) {
-  say("\n %% It seems that the array for {} has size\n"
+  say("\n %% It seems that the array for {} {} has size\n"
       "   larger than {}. At present Orvane does not allow such arrays.",
-      array, constants::largestInteger);
+      named.isCoefficient() ? "Coefficient" : "Variable", nameOf(named), constants::largestInteger);
   ovmanref::manreftt("ovd9.4.1.1");
   fail("E-One array too large");
 }

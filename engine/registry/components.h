@@ -42,8 +42,6 @@ std::vector<int> argumentSizes(Named named);
 std::int64_t componentsOf(Named named);
 /// The same, but refuses arrays larger than the largest integer.
 std::int64_t kgcvsiz(Named named);
-/// Ends the run because of an array that has more values than the largest integer.
-[[noreturn]] void refuseLargeArray(std::string_view array);
 
 /// The positions of the arguments for one component.
 std::vector<int> ovcnta(std::int64_t component, const std::vector<int>& sizes);

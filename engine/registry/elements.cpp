@@ -3,6 +3,7 @@
 #include "registry/elements.h"
 
 #include <algorithm>
+#include <cstdint>
 
 #include "registry/rxinc5.h"
 #include "support/failure.h"
@@ -22,7 +23,7 @@ std::vector<std::string> periodNames(const std::string& stem, int first, int las
       stem.size() + std::max(std::to_string(first).size(), std::to_string(last).size());
   std::vector<std::string> names;
   if (length > longest) return names;
-  for (int number = first; number <= last; ++number) {
+  for (std::int64_t number = first; number <= last; ++number) {
     const std::string text = std::to_string(number);
     names.push_back(stem + (length + 2 <= longest ? "[" + text + "]" : text));
   }

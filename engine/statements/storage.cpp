@@ -5,7 +5,6 @@
 #include "statements/storage.h"
 
 #include <algorithm>
-#include <limits>
 
 #include "registry/components.h"
 #include "registry/rxinc5.h"
@@ -23,7 +22,6 @@ const StorageRow* find(std::span<const StorageRow> rows, int number) {
 
 Extents sizesNow(const StorageRow& row) {
   Extents sizes;
-  std::int64_t total = 1;
   for (int k = 1; k <= row.rank; ++k) {
     const Extent& extent = row.extents[k - 1];
     const int size = extent.set == 0 ? 1 : rxinc5::ssz(extent.set);
@@ -34,15 +32,18 @@ Extents sizesNow(const StorageRow& row) {
       fail("E-SIZE1 problem");
     }
     sizes(k) = size;
-    total *= std::min<std::int64_t>(size, std::numeric_limits<int>::max());
-    if (total > std::numeric_limits<int>::max()) refuseLargeArray(row.name);
   }
   return sizes;
 }
 
-void allocateMissing(std::span<const StorageRow> rows) {
+void allocate(Quantity kind, const StorageRow& row, float fill) {
+  kgcvsiz({kind, row.number});  // what is too large is refused
+  row.array.allocate(sizesNow(row), fill);
+}
+
+void allocateMissing(Quantity kind, std::span<const StorageRow> rows) {
   for (const StorageRow& row : rows) {
-    if (!row.array.view()) row.array.allocate(sizesNow(row), 0);
+    if (!row.array.view()) allocate(kind, row, 0);
   }
 }
 
@@ -71,7 +72,7 @@ void ssal1c(int c) {
   const StorageRow* row = find(model().coefficients, c);
   require(row != nullptr, "E-Unexpected CSNO");
   require(!row->array.view(), "E-Coefficient has its array already");
-  row->array.allocate(sizesNow(*row), kgincf::initialvalue);
+  allocate(Quantity::Coefficient, *row, kgincf::initialvalue);
 }
 
 void ssalac() {
@@ -103,10 +104,10 @@ View ssutp(int c) {
 
 void ssalvc() {
   Routine here{"SSALVC"};
-  allocateMissing(model().variables);
+  allocateMissing(Quantity::Variable, model().variables);
 }
 
 void ssaluc() {
   Routine here{"SSALUC"};
-  allocateMissing(model().updatedValues);
+  allocateMissing(Quantity::Coefficient, model().updatedValues);
 }
