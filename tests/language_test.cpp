@@ -227,6 +227,9 @@ TEST(Language, RefusesWhatItCannotTranslate) {
       {"Set (intertemporal) T (t[0] - t[2]); Coefficient (all,t,T) K(t); Formula (all,t,T) K(t) = K(t-1);",
        "'t-1' leaves the set 'T' while 't' runs over 'T'"},
       {"Update (all,c,COM)(all,h,HOU) SPEND(c,h) = 0;", "'SPEND' is updated already"},
+      {"Coefficient A; Coefficient (all,c,COM) B(c); Read A from file DATA header \"AB\"; Read B(\"food\") from "
+       "file DATA header \"ab\"; Update A = 1; Update (all,c,COM) B(c) = 1;",
+       "Updated values of 'B' would go to header \"ab\" of file 'DATA'"},
       {"Backsolve E_dy2 (all,h,HOU) dy(h) = 1;", "'dy' is backsolved already"},
       {"Variable a; Variable b; Backsolve E_a a = 2*b; Backsolve E_b b = 1;",
        "'b' never gets values before this"},
@@ -357,7 +360,15 @@ Coefficient KEPT;
 Read KEPT from file FIXED header "KEPT";
 Coefficient (all,c,COM) PRICE(c);
 Formula (initial) (all,c,COM) PRICE(c) = 1;
-Update (all,c,COM) PRICE(c) = PRICE(c)*p(c)/100;)");
+Update (all,c,COM) PRICE(c) = PRICE(c)*p(c)/100;
+Coefficient (all,c,COM) RATE(c) # whose rest isn't on any file #;
+Formula (initial) (all,c,COM) RATE(c) = 10;
+Read RATE("food") from file DATA header "RATE";
+Update (all,c,COM) RATE(c) = RATE(c)*p(c)/100;
+Coefficient (all,c,COM) SIZE(c);
+Formula (initial) (all,c,COM) SIZE(c) = 10;
+Read (all,c,COM) SIZE(c) from file DATA header "SIZE";
+Update (all,c,COM) SIZE(c) = SIZE(c)*p(c)/100;)");
   std::vector<std::string> stage;
   for (const Statement& one : model.updates) {
     const bool isUpdate = one.kind == Statement::Kind::Update;
@@ -365,7 +376,8 @@ Update (all,c,COM) PRICE(c) = PRICE(c)*p(c)/100;)");
                     (isUpdate ? "" : " " + one.header));
   }
   EXPECT_THAT(stage, ElementsAre("update SPEND", "write SPEND SPND", "write SHARE C003", "write TASTE TAST",
-                                 "update PRICE", "write PRICE C006"));
+                                 "update PRICE", "write PRICE C006", "update RATE", "write RATE C007",
+                                 "write RATE RATE", "update SIZE", "write SIZE SIZE"));
 }
 
 TEST(Scanner, TellsWordsApart) {

@@ -139,7 +139,7 @@ Model tinyModel() {
                                    {value(Expression::Kind::Variable, 1, {at(1), at(2)}), constant("100")}),
                              coefficient(1, {at(1), at(2)})});
   m.updates.push_back(update);
-  Statement write = statement(Statement::Kind::Write, 10, 1);
+  Statement write = statement(Statement::Kind::Write, 5, 1);  // by the number of the read
   write.file = 1;
   write.header = "MAKE";
   write.updated = true;
@@ -208,10 +208,10 @@ TEST_F(AuxiliaryFiles, HoldTheseStatementRecords) {
           "6:    sf",
           "102:    -cn<3>1.0" + blanks.substr(43) + "<1><0><1><2><0>v              <1><1><2><0>",  //
           "4:BBSL",                                                                                //
-          "12:BUPD<10><10>",
+          "12:BUPD<10><5>",
           testing::StartsWith(
               "108:    <1><23><23>OBUDOALLI1  S1  OALLI2  S2  C1  I1  I2  O:= V1  I1  I2  O/  R100O*  "),
-          "10:    wr<10>",
+          "10:    wr<5>",
           "162:    s<1><2><1><2><1><1>hMAKEMAKE<0>r<0>MAKE           <1>yrow,<1>y" +
               ("make matrix" + blanks).substr(0, 80) + "n<0>n",
           "4:    "));

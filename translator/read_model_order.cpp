@@ -9,6 +9,7 @@
 
 #include "support/failure.h"
 #include "support/messages.h"
+#include "support/names.h"
 #include "support/numbers.h"
 
 using namespace language;
@@ -109,23 +110,35 @@ Statement updatedWrite(const Statement& source) {
   return write;
 }
 
-/// The writes of a coefficient's updated values: each part goes where it was read. One that only a formula
-/// gave its first values goes into the data that no file of the model holds, if the formula doesn't send it
+/// Whether a read gives all values of its coefficient.
+bool readsAll(const Statement& read) {
+  return std::ranges::all_of(read.target, [](const Argument& argument) {
+    return argument.kind == Argument::Kind::Index && argument.subsets.empty();
+  });
+}
+
+/// The writes of a coefficient's updated values: each part goes where it was read. What only a formula gave
+/// its first values goes into the data that no file of the model holds, if the formula doesn't send it
 /// elsewhere.
 std::vector<Statement> updatedWrites(const Model& model, int coefficient) {
   std::vector<Statement> reads;
   const Statement* formula = nullptr;
+  bool isAllRead = false;
   for (const Statement& source : model.formulas) {
     if (source.number != coefficient) continue;
-    if (isRead(source)) reads.push_back(updatedWrite(source));
+    if (isRead(source)) {
+      reads.push_back(updatedWrite(source));
+      isAllRead |= readsAll(source);
+    }
     if (isFirstValue(source) && (!formula || formula->updatedFile == 0)) formula = &source;
   }
-  if (!reads.empty()) return reads;
+  if (isAllRead || (!formula && !reads.empty())) return reads;
   Statement write = formula ? updatedWrite(*formula) : updatedWrite({});
   write.number = coefficient;
   write.byElements = true;
-  if (write.file == 0) write.header = "C" + withZeros(coefficient, 3);
-  return {write};
+  if (write.file == 0) write.header = letteredNumber('C', coefficient);
+  reads.insert(reads.begin(), std::move(write));
+  return reads;
 }
 
 /// Values that last from pass to pass although no update changes them: read, or computed once.
@@ -158,6 +171,24 @@ void checkTransfers(const Model& model) {
         "  Hence transferring to updated version is not allowed.",
         one.source.file, one.source.line, numbered(model.files, one.file).name);
     fail("E-No updated file to transfer to");
+  }
+}
+
+/// A header holds one array: where it comes from twice, the next run would read one of them for both.
+void checkUpdatedHeaders(const Model& model) {
+  std::map<std::pair<int, std::string>, const Statement*> known;
+  for (const Statement& write : model.updates) {
+    if (!write.updated || write.file <= 0 || !numbered(model.coefficients, write.number).updated) continue;
+    if (numbered(model.files, write.file).form != FileForm::HeaderArray) continue;
+    const auto [other, isNew] = known.insert({{write.file, upperCase(write.header)}, &write});
+    if (isNew) continue;
+    const SourceLine &here = write.source, &there = other->second->source;
+    say("{}:{}: Updated values of '{}' would go to header \"{}\" of file '{}',\n"
+        "  where those of '{}' from {}:{} go.",
+        here.file, here.line, numbered(model.coefficients, write.number).name, write.header,
+        numbered(model.files, write.file).name, numbered(model.coefficients, other->second->number).name,
+        there.file, there.line);
+    fail("E-Two updated arrays under one header");
   }
 }
 
@@ -250,4 +281,5 @@ void arrange(Model& model, const Marks& marks) {
   }
   drivers.end(model.backsolveDrivers, static_cast<int>(model.backsolves.size()));
   updates(model, routine, drivers);
+  checkUpdatedHeaders(model);
 }

@@ -17,16 +17,6 @@ using Kind = Statement::Kind;
 
 namespace {
 
-/// Number of the read that has this item number, or else of the first that fills a coefficient; 0 when there
-/// is none.
-int readOf(const language::Model& model, int item, int coefficient) {
-  if (item > 0 && rxinc5::igtp(item) == StatementKind::Read) return rxinc5::igtbn(item);
-  const auto read = std::ranges::find_if(model.formulas, [&](const Statement& s) {
-    return (s.kind == Kind::Read || s.kind == Kind::MappingRead) && s.number == coefficient;
-  });
-  return read == model.formulas.end() ? 0 : rxinc5::igtbn(read->item);
-}
-
 /// The item number of a statement. Writes of updated data have none of their own: they go by the update, or
 /// else by the statement that first gave the coefficient its values.
 int itemOf(const language::Model& model, const Statement& statement) {
@@ -45,7 +35,8 @@ int itemOf(const language::Model& model, const Statement& statement) {
 axs::DataStatement ownDataRecord(const language::Model& model, const Statement& statement) {
   axs::DataStatement record = language::dataRecord(model, statement);
   record.item = itemOf(model, statement);
-  if (statement.quantity == Quantity::Coefficient) record.read = readOf(model, record.item, statement.number);
+  if (record.item > 0 && rxinc5::igtp(record.item) == StatementKind::Read)
+    record.read = rxinc5::igtbn(record.item);
   if (statement.kind == Kind::Write) {
     record.updateMode = statement.updated;
     if (statement.updated && record.read == 0) record.preread = false;

@@ -91,6 +91,7 @@ void fillVariables(const language::Model& model) {
   numvc = static_cast<int>(model.variables.size());
   size(numvc, vcnam, vclb, vcnind, vcstat, vcpgch, vctp, vclev, vclevc, ncsmvc);
   size(0, vcstn, csmvc, cvctp, bvctp);
+  dcvcstn = dbvcstn = 0;
   std::vector<Uses> submatrices(model.variables.size() + 1);
   for (const language::Equation& equation : model.equations) {
     for (const language::Submatrix& submatrix : equation.submatrices) {
@@ -113,9 +114,12 @@ void fillVariables(const language::Model& model) {
     const std::vector<int>& coefficients = submatrices[static_cast<std::size_t>(v)].coefficients;
     ncsmvc(v) = static_cast<int>(coefficients.size());
     append(csmvc, coefficients);
-    if (variable.status == Status::System) cvctp.push_back(variable.kind);
-    if (variable.status == Status::System || variable.status == Status::Backsolved)
-      bvctp.push_back(variable.kind);
+    if (variable.status != Status::System && variable.status != Status::Backsolved) continue;
+    bvctp.push_back(variable.kind);
+    dbvcstn += vcnind(v);
+    if (variable.status != Status::System) continue;
+    cvctp.push_back(variable.kind);
+    dcvcstn += vcnind(v);
   }
   nvcstn = vcstn.size();
   dcsmvc = csmvc.size();

@@ -29,7 +29,6 @@
 namespace {
 
 constexpr int slcVersion = 6;
-constexpr char lettersAfter[] = "UVWXYZ[ABCDEFGHIJKLMNOPQT";  // for thousands of coefficients
 
 /// How many entries of a column belong on the file.
 enum class Length {
@@ -203,20 +202,13 @@ void finish(std::optional<ValuesFile>& file) {
   file.reset();
 }
 
-/// 0018; of updated values in the file of those before the simulation U018.
-std::string headerOf(int coefficient, bool updated) {
-  if (!updated) return fourDigits(coefficient);
-  const auto thousands = static_cast<std::size_t>(coefficient / 1000);
-  require(thousands < std::size(lettersAfter) - 1, "E-Not enough headers");
-  return lettersAfter[thousands] + fourDigits(coefficient % 1000).substr(1);
-}
-
 /// Writes the values of all coefficients of the simulation, or of the reports after it.
 void writeValues(ValuesFile& file, bool ofReports, bool updated) {
   for (int c = 1; c <= file.last; ++c) {
     if (rxinc1::cspostsim(c) != ofReports || !rxinc1::cscalc(c)) continue;
-    ArrayToWrite array{
-        .section = sectionOf(CoefficientNo{c}), .header = headerOf(c, updated), .isAskedFor = false};
+    ArrayToWrite array{.section = sectionOf(CoefficientNo{c}),
+                       .header = updated ? letteredNumber('U', c) : fourDigits(c),
+                       .isAskedFor = false};
     const std::string name =
         (updated ? "[Updated] " : "") + rxinc1::csnam(c) + (ofReports ? " [Postsim]" : "");
     array.longName = (name + " " + rxinc1::cslb(c)).substr(0, 70);

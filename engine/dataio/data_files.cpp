@@ -36,9 +36,11 @@ std::map<int, OpenFile> files;  // by logical file
 const std::string& nameOf(int file) {
   require(file >= 1 && file <= rxinc5::numfl, "E-ARG1 problem");
   const std::string& name = rxinc5::afn(file).original;
-  if (name.empty()) {
-    say("\n [AFN({},1) is blank.]", file);
-    failInternally("E-AFN problem");
+  if (name.empty()) {  // a run from an Equations file may do without
+    say("\n %% The run needs the data file with logical name '{}'.\n (Put a statement of the form\n"
+        "  \"file {} = <file_name> ;\"\n in your Command file.)",
+        rxinc5::fllnam(file), rxinc5::fllnam(file));
+    fail("E-One data file not named");
   }
   return name;
 }

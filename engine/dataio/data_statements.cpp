@@ -271,5 +271,6 @@ void kgscrs(const Pass& pass, const DataStatement& s) {
 }
 
 void skipReads() {
-  alreadyRead.assign(rxinc1::numrd, true);
+  alreadyRead.resize(rxinc1::numrd);
+  for (int r = 1; r <= rxinc1::numrd; ++r) alreadyRead(r) = rxinc1::cscalc(rxinc1::rdcsn(r));
 }

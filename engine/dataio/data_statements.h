@@ -21,5 +21,6 @@ int placeOnFile(int read);
 /// wasRead: the run has read these data already.
 bool isDue(const axs::DataStatement& statement, bool isPlanned, const Pass& pass, bool wasRead);
 
-/// The values of all coefficients have come from an earlier run: the simulation doesn't read the data again.
+/// Coefficients with values from an earlier run have them already: the simulation doesn't read these data
+/// again.
 void skipReads();

@@ -479,4 +479,5 @@ void kgoadf(bool startsFromEquations) {
     bindIntermediate();
   }
   openOriginals();
+  planUpdatedFiles();
 }

@@ -5,12 +5,15 @@
 #include <algorithm>
 
 #include "registry/kgbas1.h"
+#include "registry/rxinc5.h"
 #include "registry/tables.h"
 #include "setup/command_file.h"
 #include "statements/storage.h"
 #include "support/clock.h"
 #include "support/constants.h"
 #include "support/debug_switches.h"
+#include "support/failure.h"
+#include "support/messages.h"
 #include "support/names.h"
 #include "support/settings.h"
 
@@ -66,7 +69,13 @@ std::vector<std::string> kgwhs(FileKind kind, const SimulationMethod& simulation
 }
 
 har::Layout resultLayout() {
-  return debugs<184>() ? har::Layout::Bare : har::Layout::HeaderArray;
+  if (!debugs<184>()) return har::Layout::HeaderArray;
+  for (int s = 1000; s <= rxinc5::numst; ++s) {
+    if (!rxinc5::hasNames(s)) continue;
+    say("Unable to write header Eddd for set {}", s);
+    fail("E - too many sets");
+  }
+  return har::Layout::Bare;
 }
 
 void wrcref(har::Writer& out) {

@@ -20,7 +20,8 @@ enum class FileKind { UpdatedData, Equations, Results, CoefficientValues, OtherV
 /// The lines of the history of a file.
 std::vector<std::string> kgwhs(FileKind kind, const SimulationMethod& simulation);
 
-/// In which layout the run writes its Solution, Equations, Environment and LU files.
+/// In which layout the run writes its Solution, Equations, Environment and LU files. Fails when that has no
+/// names for the elements of so many sets.
 har::Layout resultLayout();
 
 /// Who created the file and when, as its first headers or lines.
@@ -36,6 +37,8 @@ void writeProgram(har::Writer& out, std::string_view file);
 /// The model's description and the Command file, by their names and on request line by line.
 void writeSources(har::Writer& out, bool withLines);
 
+/// What beginFile writes to a Header Array file.
+inline constexpr std::string_view creationHeaders[] = {"XXCR", "XXCD", "XXCP", "XXHS"};
 /// Both, as files of results begin; in the bare layout they have no history.
 void beginFile(har::Writer& out, FileKind kind, const SimulationMethod& simulation);
 void beginFile(const TextOutput& out, FileKind kind, const SimulationMethod& simulation);

@@ -33,36 +33,6 @@ bool namesHeader(int t) {
   return rxinc5::trhd(t) != allUnread && rxinc5::trhd(t) != allUnwritten;
 }
 
-/// The arrays that a statement copies, by their places on the file: a header may stand there twice.
-std::vector<std::size_t> copied(int t, const har::Reader& source) {
-  const int from = rxinc5::trfln1(t), to = rxinc5::trfln2(t);
-  const std::string& wanted = rxinc5::trhd(t);
-  const std::vector<std::string> names = source.names();
-  std::vector<std::size_t> places;
-  for (std::size_t place = 0; place < names.size(); ++place) {
-    const std::string& name = names[place];
-    if (namesHeader(t)) {
-      if (sameName(name, wanted)) return {place};
-      continue;
-    }
-    if (sameName(name.substr(0, 2), "XX") || (wanted == allUnread && isRead(from, name))) continue;
-    if (isListed(rxinc5::wrfln, rxinc5::wrhd, rxinc5::numwr, to, name)) continue;
-    if (isListed(rxinc5::trfln2, rxinc5::trhd, rxinc5::numtr, to, name)) continue;
-    places.push_back(place);
-  }
-  return places;
-}
-
-/// The settings may forbid an array on new files.
-void checkCopy(const har::Array& array, int from) {
-  const std::string_view reason = har::reasonNotToWrite(array.header);
-  if (reason.empty()) return;
-  say("\n %% Header \"{}\" of file '{}' can't be transferred\n  since {}.\n"
-      " (Put the statement\n  \"WriteHAV2 = IfNeeded ;\"\n in your Command file.)",
-      array.header.name, rxinc5::fllnam(from), reason);
-  fail("E-Cannot write version 2 header here");
-}
-
 void announce(int t) {
   const std::string& header = rxinc5::trhd(t);
   const std::string what = header == allUnread      ? "unread"
@@ -77,6 +47,25 @@ void announce(int t) {
 }
 
 }  // namespace
+
+std::vector<std::size_t> placesTransferred(int t) {
+  const int from = rxinc5::trfln1(t), to = rxinc5::trfln2(t);
+  const std::string& wanted = rxinc5::trhd(t);
+  const std::vector<std::string> names = headerArrayFile(from).names();
+  std::vector<std::size_t> places;
+  for (std::size_t place = 0; place < names.size(); ++place) {
+    const std::string& name = names[place];
+    if (namesHeader(t)) {
+      if (sameName(name, wanted)) return {place};
+      continue;
+    }
+    if (sameName(name.substr(0, 2), "XX") || (wanted == allUnread && isRead(from, name))) continue;
+    if (isListed(rxinc5::wrfln, rxinc5::wrhd, rxinc5::numwr, to, name)) continue;
+    if (isListed(rxinc5::trfln2, rxinc5::trhd, rxinc5::numtr, to, name)) continue;
+    places.push_back(place);
+  }
+  return places;
+}
 
 void kgtrhd(const Pass& pass, int t) {
   Routine here{"KGTRHD"};
@@ -94,7 +83,7 @@ void kgtrhd(const Pass& pass, int t) {
     fail("E-No updated file to transfer to");
   }
   har::Reader& source = headerArrayFile(from);
-  const std::vector<std::size_t> places = copied(t, source);
+  const std::vector<std::size_t> places = placesTransferred(t);
   if (places.empty() && namesHeader(t)) {
     if (rxinc5::trifheaderexists(t))
       return say("[Header \"{}\" does not exist. Nothing to transfer.]", rxinc5::trhd(t));
@@ -102,21 +91,9 @@ void kgtrhd(const Pass& pass, int t) {
         rxinc5::trhd(t));
     fail(filled("E-header \"{}\" not found", rxinc5::trhd(t)));
   }
-  if (to > 0) {
-    require(rxinc5::flfm(to) == FileForm::HeaderArray && rxinc5::fltyp(to) == FileOrigin::New,
-            "E-FLFM(FLN2) problem");
-    har::Writer& out = newHeaderArrayFile(to);
-    for (const std::size_t place : places) out.write(source.array(place));
-  } else {  // what can't be copied later is refused now
-    const har::Unnoticed quietly;
-    for (const std::size_t place : places) checkCopy(source.array(place), from);
-  }
-}
-
-void transferToUpdated(int file, har::Writer& out) {
-  for (int t = 1; t <= rxinc5::numtr; ++t) {
-    if (rxinc5::trfln1(t) != file || rxinc5::trfln2(t) != -file) continue;
-    har::Reader& source = headerArrayFile(file);
-    for (const std::size_t place : copied(t, source)) out.write(source.array(place));
-  }
+  if (to < 0) return;
+  require(rxinc5::flfm(to) == FileForm::HeaderArray && rxinc5::fltyp(to) == FileOrigin::New,
+          "E-FLFM(FLN2) problem");
+  har::Writer& out = newHeaderArrayFile(to);
+  for (const std::size_t place : places) out.write(source.array(place));
 }

@@ -3,6 +3,9 @@
 // of their own.
 
 #include <algorithm>
+#include <map>
+#include <set>
+#include <variant>
 
 #include "dataio/array_output.h"
 #include "dataio/data_files.h"
@@ -12,7 +15,10 @@
 #include "registry/rxinc5.h"
 #include "registry/statement_file.h"
 #include "support/failure.h"
+#include "support/messages.h"
 #include "support/names.h"
+#include "support/numbers.h"
+#include "support/settings.h"
 
 using axs::DataStatement;
 
@@ -30,78 +36,165 @@ ArrayToWrite arrayOf(const DataStatement& s) {
   return array;
 }
 
-/// Writes a Header Array file. Several reads may take the same header; it is written once, as updates have
-/// left it, unless they may have made its values differ.
-class UpdatedArrays {
+// Where an array of an updated Header Array file comes from: the original, a set, or the coefficients.
+struct Copied {
+  std::size_t place;  ///< on the original
+};
+struct Elements {
+  int set;
+};
+using Source = std::variant<Copied, Elements, const DataStatement*>;
+
+struct UpdatedArray {
+  std::string header;
+  Source source;
+
+  bool isUpdated() const {
+    const auto* const data = std::get_if<const DataStatement*>(&source);
+    return data && (*data)->updated;
+  }
+};
+
+/// What will stand on the updated version of a Header Array file, in this order: what is transferred there,
+/// and once whatever the model reads from the original.
+class Contents {
  public:
-  UpdatedArrays(const std::string& name, const SimulationMethod& simulation) : out_(name) {
-    beginFile(out_, FileKind::UpdatedData, simulation);
+  explicit Contents(int file) : file_(file) {
+    if (!rxinc5::afn(file).original.empty()) addTransfers();
+    addSets();
+    for (const DataStatement& s : axs::updateWrites()) {
+      if (s.file == file) add({s.header, &s});
+    }
+    // Data that the simulation doesn't know, such as those of the reports after it, stay as they are.
+    for (int r = 1; r <= rxinc1::numrd; ++r) {
+      if (rxinc1::rdfln(r) == file) copy(rxinc1::rdhd(r));
+    }
   }
 
-  void sets(int file) {
-    const bool hasOriginal = !rxinc5::afn(file).original.empty();
-    if (hasOriginal) transferToUpdated(file, out_);
+  /// What couldn't be written is refused before anything is solved.
+  std::vector<UpdatedArray> checked() && {
+    refuseDoubles();
+    const har::Unnoticed quietly;
+    for (const UpdatedArray& array : arrays_) {
+      const auto* const copied = std::get_if<Copied>(&array.source);
+      if (copied) checkCopy(headerArrayFile(file_).array(copied->place));
+    }
+    return std::move(arrays_);
+  }
+
+ private:
+  void addTransfers() {
+    names_ = headerArrayFile(file_).names();
+    for (int t = 1; t <= rxinc5::numtr; ++t) {
+      if (rxinc5::trfln1(t) != file_ || rxinc5::trfln2(t) != -file_) continue;
+      for (const std::size_t place : placesTransferred(t)) arrays_.push_back({names_[place], Copied{place}});
+    }
+    transferred_ = std::ssize(arrays_);
+  }
+
+  void addSets() {
     for (int s = 1; s <= rxinc5::numst; ++s) {
-      const std::string& header = rxinc5::stelhd(s);
-      if (rxinc5::stelfn(s) != file || !isNew(header)) continue;
-      if (hasOriginal && rxinc5::stpostsim(s)) {  // the reports fix their sets later
-        out_.copy(headerArrayFile(file), header);
+      if (rxinc5::stelfn(s) != file_) continue;
+      if (rxinc5::stpostsim(s)) {  // the reports fix their sets later
+        copy(rxinc5::stelhd(s));
       } else {
-        kgwse(out_, s, header, setLongName(s));
+        add({rxinc5::stelhd(s), Elements{s}});
       }
     }
     for (int s = 1; s <= rxinc5::numss; ++s) {
-      const std::string& header = rxinc5::ssenhd(s);
-      if (hasOriginal && rxinc5::ssenfn(s) == file && isNew(header)) out_.copy(headerArrayFile(file), header);
+      if (rxinc5::ssenfn(s) == file_) copy(rxinc5::ssenhd(s));
     }
   }
 
-  /// Data that the simulation doesn't know, such as those of the reports after it, stay as they are.
-  void rest(int file) {
-    if (rxinc5::afn(file).original.empty()) return;  // it only holds updated values, or nothing was read
-    har::Reader& original = headerArrayFile(file);
-    for (int r = 1; r <= rxinc1::numrd; ++r) {
-      const std::string& header = rxinc1::rdhd(r);
-      if (rxinc1::rdfln(r) == file && original.has(header) && isNew(header)) out_.copy(original, header);
+  /// Several statements may read the same header. What updates change counts.
+  void add(UpdatedArray array) {
+    if (trimmed(array.header).empty()) return;
+    const auto known = std::find_if(arrays_.begin() + transferred_, arrays_.end(),
+                                    [&](const auto& other) { return sameName(other.header, array.header); });
+    if (known == arrays_.end() || (known->isUpdated() && array.isUpdated())) {
+      arrays_.push_back(std::move(array));
+    } else if (array.isUpdated()) {
+      *known = std::move(array);
     }
   }
 
-  void data(int source) {
-    const auto& writes = axs::updateWrites();
-    for (const DataStatement& s : writes) {
-      if (s.file != source) continue;
-      const bool givesWay = !s.updated && std::ranges::any_of(writes, [&](const DataStatement& other) {
-        return other.updated && other.file == source && sameName(other.header, s.header);
-      });
-      if (!givesWay && (isNew(s.header) || s.updated)) writeArray(out_, arrayOf(s));
+  void copy(const std::string& header) {
+    const auto found =
+        std::ranges::find_if(names_, [&](const std::string& name) { return sameName(name, header); });
+    if (found != names_.end()) add({*found, Copied{static_cast<std::size_t>(found - names_.begin())}});
+  }
+
+  void refuseDoubles() const {
+    using enum Settings::DoubleHeaders;
+    if (settings.doubleHeaders == Warn || settings.doubleHeaders == Ignore) return;
+    std::set<std::string> seen(std::begin(creationHeaders), std::end(creationHeaders));
+    for (const UpdatedArray& array : arrays_) {
+      if (seen.insert(upperCase(withoutTrailingBlanks(array.header))).second) continue;
+      say("\n %% The header \"{}\" would stand twice on the updated version\n  of file '{}'.", array.header,
+          rxinc5::fllnam(file_));
+      fail("E-Duplicate headers");
     }
   }
 
-  /// What no Header Array file held, under headers made from the numbers of coefficients where it had none.
-  void extraData() {
-    for (const DataStatement& s : axs::updateWrites()) {
-      if (!hasNoArrayFile(s)) continue;
-      ArrayToWrite array = arrayOf(s);
-      if (trimmed(array.header).empty())
-        array.header = "X" + std::to_string(1000 + s.number % 1000).substr(1);
-      if (isNew(array.header)) writeArray(out_, array);
-    }
+  /// The settings may forbid an array on new files.
+  void checkCopy(const har::Array& array) const {
+    const std::string_view reason = har::reasonNotToWrite(array.header);
+    if (reason.empty()) return;
+    say("\n %% Header \"{}\" of file '{}' can't be transferred\n  since {}.\n"
+        " (Put the statement\n  \"WriteHAV2 = IfNeeded ;\"\n in your Command file.)",
+        array.header.name, rxinc5::fllnam(file_), reason);
+    fail("E-Cannot write version 2 header here");
   }
 
-  void close() { out_.close(); }
-
- private:
-  bool isNew(std::string_view header) {
-    if (trimmed(header).empty()) return false;
-    const std::string name = upperCase(withoutTrailingBlanks(header));
-    if (std::ranges::find(headers_, name) != headers_.end()) return false;
-    headers_.push_back(name);
-    return true;
-  }
-
-  har::Writer out_;
-  std::vector<std::string> headers_;
+  int file_;
+  std::vector<std::string> names_;  ///< on the original
+  std::vector<UpdatedArray> arrays_;
+  std::ptrdiff_t transferred_ = 0;  ///< how many of them
 };
+
+std::map<int, std::vector<UpdatedArray>> planned;  // by logical file
+
+/// Data that no Header Array file holds, after a single calculation: reads from text files and the terminal
+/// may have no header, or one that others have too.
+std::vector<UpdatedArray> extraData() {
+  std::vector<UpdatedArray> arrays;
+  std::set<std::string> taken;
+  for (const DataStatement& s : axs::updateWrites()) {
+    if (!hasNoArrayFile(s)) continue;
+    std::string header(trimmed(s.header));
+    for (int n = s.number; header.empty() || !taken.insert(upperCase(header)).second; ++n)
+      header = letteredNumber('X', n);
+    arrays.push_back({header, &s});
+  }
+  return arrays;
+}
+
+/// Data that the model made at first.
+std::vector<UpdatedArray> initialData() {
+  std::vector<UpdatedArray> arrays;
+  for (const DataStatement& s : axs::updateWrites()) {
+    if (s.file == madeByModel) arrays.push_back({s.header, &s});
+  }
+  return arrays;
+}
+
+void writeArrays(const std::string& name, const std::vector<UpdatedArray>& arrays, int original,
+                 const SimulationMethod& simulation) {
+  har::Writer out(name);
+  beginFile(out, FileKind::UpdatedData, simulation);
+  for (const auto& [header, source] : arrays) {
+    if (const auto* const copied = std::get_if<Copied>(&source)) {
+      out.write(headerArrayFile(original).array(copied->place));
+    } else if (const auto* const elements = std::get_if<Elements>(&source)) {
+      kgwse(out, elements->set, header, setLongName(elements->set));
+    } else {
+      ArrayToWrite array = arrayOf(*std::get<const DataStatement*>(source));
+      array.header = header;
+      writeArray(out, array);
+    }
+  }
+  out.close();
+}
 
 /// Copies an array of a text file as it stands there.
 void copyText(int file, int array, TextFile& out) {
@@ -146,18 +239,18 @@ void writeText(const std::string& name, int source, const SimulationMethod& simu
   file.close();
 }
 
-void writeArrays(const std::string& name, int file, const SimulationMethod& simulation) {
-  UpdatedArrays out(name, simulation);
-  out.sets(file);
-  out.data(file);
-  out.rest(file);
-  out.close();
-}
-
 }  // namespace
 
 bool hasNoArrayFile(const DataStatement& write) {
   return write.file <= 0 || rxinc5::flfm(write.file) != FileForm::HeaderArray;
+}
+
+void planUpdatedFiles() {
+  planned.clear();
+  for (int f = 1; f <= rxinc5::numfl; ++f) {
+    if (!rxinc5::afn(f).updated.empty() && rxinc5::flfm(f) == FileForm::HeaderArray)
+      planned[f] = Contents(f).checked();
+  }
 }
 
 void writeUpdatedFiles(const SimulationMethod& simulation, int calculation) {
@@ -166,21 +259,16 @@ void writeUpdatedFiles(const SimulationMethod& simulation, int calculation) {
     const std::string& name = rxinc5::afn(f).after(calculation);
     if (name.empty()) continue;
     if (rxinc5::flfm(f) == FileForm::HeaderArray) {
-      writeArrays(name, f, simulation);
+      writeArrays(name, planned.at(f), f, simulation);
     } else {
       writeText(name, f, simulation);
     }
   }
   if (calculation > 0) {
     const std::string& name = otherUpdatedData.calculations.at(static_cast<std::size_t>(calculation) - 1);
-    if (name.empty()) return;
-    UpdatedArrays extra(name, simulation);
-    extra.extraData();
-    return extra.close();
+    if (!name.empty()) writeArrays(name, extraData(), 0, simulation);
+    return;
   }
   if (!otherUpdatedData.typed.empty()) writeText(otherUpdatedData.typed, typed, simulation);
-  if (otherUpdatedData.initial.empty()) return;
-  UpdatedArrays initial(otherUpdatedData.initial, simulation);
-  initial.data(madeByModel);
-  initial.close();
+  if (!otherUpdatedData.initial.empty()) writeArrays(otherUpdatedData.initial, initialData(), 0, simulation);
 }

@@ -16,6 +16,8 @@ void declareSets(language::Model& model) {
     set.intertemporal = sttp(s) == SetType::Intertemporal;
     set.size = szub(s);
     set.unnamed = stelst(s) == 'u';
+    set.file = stelfn(s);
+    set.header = stelhd(s);
     const bool isKnown = elad(s) > 0 || set.unnamed;  // others get their elements in the run
     set.source = isKnown ? Source::Listed : Source::Read;
     for (int i = 0; elad(s) > 0 && i < szub(s); ++i) set.elements.push_back(rxinc3::stel(elad(s) + i));
@@ -26,7 +28,7 @@ void declareSets(language::Model& model) {
     set.last = {stiecn(s), stiein(s)};
   }
   for (int s = 1; s <= numss; ++s)
-    model.subsets.push_back({s, ssltsn(s), ssbgsn(s), sspostsim(s) != 0, 0, {}});
+    model.subsets.push_back({s, ssltsn(s), ssbgsn(s), sspostsim(s) != 0, ssenfn(s), ssenhd(s)});
 }
 
 void declareFiles(language::Model& model) {
@@ -42,6 +44,7 @@ void declareFiles(language::Model& model) {
     statement.kind = kind;
     statement.file = file;
     statement.header = header;
+    if (header == allSets) statement.quantity = Quantity::Set;
   };
   for (int r = 1; r <= rxinc1::numrd; ++r)
     uses(language::Statement::Kind::Read, rxinc1::rdfln(r), rxinc1::rdhd(r));

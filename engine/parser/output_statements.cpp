@@ -264,19 +264,7 @@ void StatementReader::checkWrite(const Statement& statement, std::size_t positio
   const FileDeclaration& file = numbered(model_.files, statement.file);
   if (file.form == FileForm::OtherSystem) checkForeignWrite(statement, position);
   if (file.form != FileForm::HeaderArray) return;
-  const bool allSets = statement.isOfAllSets();
-  for (const Statement& other : model_.formulas) {
-    if (other.kind != Kind::Write || other.file != statement.file) continue;
-    if (allSets) {
-      return note(position,
-                  " Cannot WRITE(ALLSETS) to this file since is\n  an earlier write to this same file.");
-    }
-    if (other.isOfAllSets()) {
-      return note(position,
-                  " Cannot write again to this file since is an.\n  an earlier WRITE(ALLSETS) to this file.");
-    }
-  }
-  if (!allSets) checkTarget(statement, position);
+  checkTarget(statement, position);
 }
 
 /// Files for the other modelling system name all elements.
@@ -295,17 +283,31 @@ void StatementReader::checkForeignWrite(const Statement& statement, std::size_t 
   }
 }
 
-/// The target of a write or a transfer; the updated version of a file gets what the model reads from it.
+/// The target of a write or a transfer; the updated version of a file gets what the model reads from it. Who
+/// writes all sets writes the whole file.
 void StatementReader::checkTarget(const Statement& statement, std::size_t position) {
   const auto isMany = [](const Statement& s) {
     return s.kind == Kind::Transfer && (s.header == rxinc5::allUnread || s.header == rxinc5::allUnwritten);
   };
   const bool isUpdated = statement.kind == Kind::Transfer && statement.toFile < 0;
   const int target = statement.kind == Kind::Transfer ? statement.toFile : statement.file;
+  const auto noteTwice = [&](std::string_view what) {
+    note(position,
+         filled(" A previous {} to the\n  same header \"{}\" on {} '{}'.", what, statement.header,
+                isUpdated ? "updated file" : "this file", numbered(model_.files, std::abs(target)).name));
+  };
   for (const Statement& other : model_.formulas) {
     const bool isTransfer = other.kind == Kind::Transfer;
     if (!isTransfer && other.kind != (isUpdated ? Kind::Read : Kind::Write)) continue;
     if ((isTransfer ? other.toFile : isUpdated ? -other.file : other.file) != target) continue;
+    if (statement.isOfAllSets()) {
+      return note(position,
+                  " Cannot WRITE(ALLSETS) to this file since is\n  an earlier write to this same file.");
+    }
+    if (other.isOfAllSets()) {
+      return note(position,
+                  " Cannot write again to this file since is an.\n  an earlier WRITE(ALLSETS) to this file.");
+    }
     if (isMany(statement) && isMany(other) && statement.file == other.file) {
       if (statement.header == other.header)
         return note(position, " A previous TRANSFER statement already does this.");
@@ -320,13 +322,15 @@ void StatementReader::checkTarget(const Statement& statement, std::size_t positi
                          numbered(model_.files, std::abs(target)).name, what(other)));
     }
     if (isMany(statement) || isMany(other) || !sameName(other.header, statement.header)) continue;
-    return note(position, filled(" A previous {} to the\n  same header \"{}\" on {} '{}'.",
-                                 isTransfer  ? "TRANSFER statement writes"
-                                 : isUpdated ? "READ statement means is a write"
-                                             : "WRITE statement writes",
-                                 other.header, isUpdated ? "updated file" : "this file",
-                                 numbered(model_.files, std::abs(target)).name));
+    return noteTwice(isTransfer  ? "TRANSFER statement writes"
+                     : isUpdated ? "READ statement means is a write"
+                                 : "WRITE statement writes");
   }
+  const auto isRead = [&](const auto& set) {
+    return set.file == -target && sameName(set.header, statement.header);
+  };
+  if (isUpdated && (std::ranges::any_of(model_.sets, isRead) || std::ranges::any_of(model_.subsets, isRead)))
+    noteTwice("READ statement means is a write");
 }
 
 }  // namespace language

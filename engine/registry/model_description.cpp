@@ -14,16 +14,17 @@
 #include "support/failure.h"
 #include "support/messages.h"
 #include "support/names.h"
+#include "support/numbers.h"
 
 namespace {
 
 using Description = ModelDescription;
 
-/// How a column stands in the bare layout.
-enum class Bare {
-  List,   ///< behind its own name
-  Next,   ///< behind the column before it
-  Array,  ///< as in the other layout
+/// Where a column stands in the bare layout.
+enum class Place {
+  OwnName,     ///< a list behind its own name
+  NameBefore,  ///< a list behind that of the column before it
+  Array        ///< as in the other layout
 };
 
 struct Column {
@@ -32,7 +33,7 @@ struct Column {
   std::variant<Description::Texts Description::*, Description::Numbers Description::*> values;
   int width;  ///< of texts
   std::string_view longName;
-  Bare bare = Bare::List;
+  Place place = Place::OwnName;
   bool tellsWhichVariables = false;
 };
 
@@ -42,27 +43,28 @@ const Column columns[] = {
     {Part::Sets, "STLB", &Description::setLabels, 80, "STLB(NUMST) - labelling information for the sets"},
     {Part::Elements, "ELST", &Description::elementStatus, 1,
      "STELST(NUMST) - whether sets have known elements (k means known)"},
-    {Part::Elements, "STEL", &Description::elements, 12, "STEL array", Bare::Array},
-    {Part::Elements, "ELAD", &Description::elementStarts, 0, "ELAD array", Bare::Array},
+    {Part::Elements, "STEL", &Description::elements, 12, "STEL array", Place::Array},
+    {Part::Elements, "ELAD", &Description::elementStarts, 0, "ELAD array", Place::Array},
     {Part::Subsets, "STTP", &Description::setTypes, 1,
      "STTP(NUMST) - set types (n=nonintertemporal, i=intertemporal)"},
     {Part::Subsets, "SSLS", &Description::smallSets, 0, "SSLTSN(NUMSS) - Subsets. Small set numbers"},
-    {Part::Subsets, "SSBS", &Description::bigSets, 0, "SSBGSN(NUMSS) - Subsets. Big set numbers", Bare::Next},
+    {Part::Subsets, "SSBS", &Description::bigSets, 0, "SSBGSN(NUMSS) - Subsets. Big set numbers",
+     Place::NameBefore},
     {Part::Subsets, "SSIO", &Description::offsets, 0,
-     "SSIOS(NUMSS) - Subsets. Offsets when sets are intertemporal", Bare::Next},
+     "SSIOS(NUMSS) - Subsets. Offsets when sets are intertemporal", Place::NameBefore},
     {Part::Subsets, "SSMS", &Description::mapStarts, 0,
-     "SSMPST(NUMSS) - Start position in SSMP of subset mappings", Bare::Next},
+     "SSMPST(NUMSS) - Start position in SSMP of subset mappings", Place::NameBefore},
     {Part::Subsets, "SSMP", &Description::maps, 0,
      "SSMP(NSSMP) - Values of subset mappings - starts at header SSMS"},
-    {Part::Variables, "VARS", &Description::variables, 15, "Names of the variables ", Bare::List, true},
+    {Part::Variables, "VARS", &Description::variables, 15, "Names of the variables ", Place::OwnName, true},
     {Part::Variables, "VNCP", &Description::components, 0, "Number of components of variables at header VARS",
-     Bare::Next},
+     Place::NameBefore},
     {Part::Arguments, "VCNA", &Description::argumentCounts, 0, "VCNIND - number of arguments for variables ",
-     Bare::List, true},
-    {Part::Arguments, "VCAR", &Description::argumentSets, 0, "VCSTN - arguments for variables ", Bare::List,
-     true},
+     Place::OwnName, true},
+    {Part::Arguments, "VCAR", &Description::argumentSets, 0, "VCSTN - arguments for variables ",
+     Place::OwnName, true},
     {Part::Arguments, "VCLB", &Description::variableLabels, 80, "VCLB - labelling information for variables ",
-     Bare::List, true},
+     Place::OwnName, true},
     {Part::Status, "VCST", &Description::variableStatus, 1,
      "VCSTAT(NUMBVC) c=condensed b=backsolved [condensed+backsolve var only]"},
     {Part::Equations, "EQNM", &Description::equations, 20, "Equation block names"},
@@ -97,7 +99,6 @@ class Describer {
     for (int s = 1, number = 0; s <= rxinc5::numst; ++s) {
       if (!withReportSets_ && rxinc5::stpostsim(s)) continue;
       setNumbers_(s) = ++number;
-      model_.registered.push_back(s);
       model_.setNames.push_back(rxinc5::stnm(s));
       model_.setSizes.push_back(rxinc5::ssz(s));
       model_.setLabels.push_back(rxinc5::stlb(s));
@@ -169,17 +170,13 @@ ModelDescription describeModel(DescribedVariables which, bool withReportSets) {
   return Describer(which, withReportSets).describe();
 }
 
-/// In the bare layout the elements of each set stand behind a name of their own too.
-static void writeElements(har::Writer& file, const ModelDescription& description) {
-  for (std::size_t i = 0; i < description.registered.size(); ++i) {
-    const int number = description.registered[i], size = description.setSizes[i];
-    if (size < 0 || description.elementStatus[i] != "k") continue;
-    if (number > 999) {
-      say("Unable to write header Eddd for set {}", number);
-      fail("E - too many sets");
-    }
-    const auto first = description.elements.begin() + description.elementStarts[i] - 1;
-    file.bare("E" + std::to_string(1000 + number).substr(1)).list({first, first + size}, 12);
+/// In the bare layout the elements of each set stand behind a name of their own too, those of the reports'
+/// sets as well.
+static void writeElements(har::Writer& file) {
+  for (int s = 1; s <= rxinc5::numst; ++s) {
+    if (rxinc5::ssz(s) < 0 || !rxinc5::hasNames(s)) continue;
+    const auto names = elementNames(s);
+    file.bare("E" + withZeros(s, 3)).list({names.begin(), names.end()}, 12);
   }
 }
 
@@ -188,8 +185,8 @@ void write(har::Writer& file, const ModelDescription& description, Part part) {
   std::optional<har::BareWriter> lists;  // behind the last name
   for (const Column& column : columns) {
     if (column.part != part) continue;
-    const bool isList = isBare && column.bare != Bare::Array;
-    if (isList && column.bare == Bare::List) lists.emplace(file.bare(bareName(column.header)));
+    const bool isList = isBare && column.place != Place::Array;
+    if (isList && column.place == Place::OwnName) lists.emplace(file.bare(bareName(column.header)));
     std::string longName(column.longName);
     if (column.tellsWhichVariables) longName += description.whichVariables;
     if (const auto* member = std::get_if<Description::Texts Description::*>(&column.values)) {
@@ -201,7 +198,7 @@ void write(har::Writer& file, const ModelDescription& description, Part part) {
       if (isList) lists->list(numbers);
       if (!isList) file.integers(column.header, longName, numbers);
     }
-    if (isBare && column.header == "ELST") writeElements(file, description);
+    if (isBare && column.header == "ELST") writeElements(file);
   }
 }
 
@@ -210,8 +207,8 @@ ModelDescription readModelDescription(har::Reader& file) {
   const bool isBare = file.layout() == har::Layout::Bare;
   std::optional<har::BareReader> lists;  // behind the last name
   for (const Column& column : columns) {
-    const bool isList = isBare && column.bare != Bare::Array;
-    if (isList && column.bare == Bare::List) {
+    const bool isList = isBare && column.place != Place::Array;
+    if (isList && column.place == Place::OwnName) {
       lists.reset();
       if (const std::string name = bareName(column.header); file.has(name)) lists.emplace(file.bare(name));
     }

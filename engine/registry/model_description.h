@@ -15,7 +15,6 @@ struct ModelDescription {
   using Texts = std::vector<std::string>;
   using Numbers = std::vector<int>;
 
-  Numbers registered;  ///< numbers of the sets in the registry, which files don't tell
   Texts setNames, setLabels;
   Numbers setSizes;
   Texts setTypes;       ///< n, or i for intertemporal sets

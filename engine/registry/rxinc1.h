@@ -51,6 +51,7 @@ inline Store<int> colbf;              ///< component c of variable v is column c
 inline Store<bool> smnd;              ///< whether its submatrices are needed on this pass
 inline int numcvc = 0;                ///< variables in the system
 inline int numbvc = 0;                ///< variables in the system or backsolved
+inline int dcvcstn = 0, dbvcstn = 0;  ///< how many arguments these and those have together
 inline Store<Measure> cvctp, bvctp;   ///< the same for each of these, in order
 inline bool pgdsim = false;           ///< the model has equations: the program can simulate
 inline int totcol = 0;                ///< columns of the whole system: components of all variables in it

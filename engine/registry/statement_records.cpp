@@ -29,7 +29,7 @@ std::vector<CountRecord> countRecords() {
   static int no,
       yes;  // what such programs never have or do, and what they always do; a reader drops them here
   no = 0, yes = 1;
-  return {{"BENF", {&numcvc, &no, &numbvc, &no}},
+  return {{"BENF", {&numcvc, &dcvcstn, &numbvc, &dbvcstn}},
           {"", {&numig, &dcsrig, &dcsmvc}},
           {"", {&numin}},
           {"", {&numfm}},

@@ -24,6 +24,13 @@ std::string withZeros(int value, std::size_t width) {
   return std::string(width - std::min(width, digits.size()), '0') + digits;
 }
 
+std::string letteredNumber(char first, int value) {
+  constexpr std::string_view letters = "UVWXYZ[ABCDEFGHIJKLMNOPQT";
+  const auto thousands = static_cast<std::size_t>(value / 1000);
+  require(thousands < letters.size(), "E-Not enough headers");
+  return letters[(letters.find(first) + thousands) % letters.size()] + withZeros(value % 1000, 3);
+}
+
 std::optional<int> ovctip(std::string_view text, std::string* refusal) {
   const auto refuse = [&](const std::string& reason) {
     if (refusal) *refusal = reason;

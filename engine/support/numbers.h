@@ -13,6 +13,10 @@ std::string rightAligned(std::int64_t value, int width);
 /// A number that isn't negative, with zeros before it: 00018.
 std::string withZeros(int value, std::size_t width);
 
+/// A number below 25,000 in four characters, as headers have them: three digits behind a letter, which counts
+/// the thousands from this one. After U999 comes V000.
+std::string letteredNumber(char first, int value);
+
 /// The number that a text holds; nothing else may stand in it, blanks included. The reason for a refusal
 /// reads "found a which is not a digit".
 std::optional<int> ovctip(std::string_view text, std::string* refusal = nullptr);  ///< zero or positive

@@ -2,6 +2,7 @@
 // them are told.
 
 #include "market_test.h"
+#include "support/settings.h"
 
 using testing::ElementsAre;
 using testing::HasSubstr;
@@ -17,7 +18,7 @@ class ExtraStatements : public MarketTest {
     return run(MARKET, "run", commands(shocks + statements));
   }
   /// Each statement must end a run before its simulation, with this among what it tells.
-  static void expectRefusals(std::initializer_list<std::pair<const char*, const char*>> cases) {
+  static void expectRefusals(std::initializer_list<std::pair<std::string, const char*>> cases) {
     for (const auto& [statement, expected] : cases) {
       const Ending ending = runWith(statement);
       EXPECT_EQ(ending.status, 1) << statement;
@@ -118,6 +119,10 @@ TEST_F(ExtraStatements, TransferWhatTheModelDoesNotUse) {
   more.texts("MORE", "", {"too"}, 12);
   more.close();
   const Ending ending = runWith(R"(
+postsim = no ;
+xpostsim (begin) ;
+xset LATE read elements from file DATA header "NONE" ;
+xpostsim (end) ;
 xfile (new) COPY "copy.har" ;
 xtransfer unread from file DATA to updated file ;
 xtransfer "SOLD" from file DATA to file COPY ;
@@ -132,6 +137,26 @@ xtransfer unread from file DATA to file COPY ;)");
   EXPECT_THAT(reals(copy, "SOLD"), ElementsAre(60, 80));
   EXPECT_THAT(reals(copy, "MORE"), ElementsAre(60, 160));
   EXPECT_FALSE(copy.has("PRIC"));
+}
+
+/// A finished simulation would be lost if its updated data couldn't be written.
+TEST_F(ExtraStatements, PutNothingTwiceOnAFile) {
+  settings.doubleHeaders = Settings::DoubleHeaders::Ignore;
+  har::Writer more = har::Writer::append("market.har");
+  for (const char* header : {"NOTE", "XXCR", "ZZ1", "zz1"}) more.texts(header, "", {"a", "b"}, 12);
+  more.close();
+  const std::string set = "xset NEW read elements from file DATA header \"NOTE\" ;\n",
+                    toUpdated = "from file DATA to updated file ;\n",
+                    out = "xfile (new) O ;\nfile O = o.har ;\n", sets = "xwrite (allsets) to file O ;\n",
+                    rest = "xtransfer unwritten from file DATA to file O ;\n";
+  expectRefusals(
+      {{"xtransfer \"GOOD\" " + toUpdated, "A previous READ statement means is a write"},
+       {set + "xtransfer \"NOTE\" " + toUpdated, "A previous READ statement means is a write"},
+       {"xtransfer \"NOTE\" " + toUpdated + set, "\"NOTE\" would stand twice on the updated version"},
+       {"xtransfer (ifheaderexists) \"XXCR\" " + toUpdated, "\"XXCR\" would stand twice"},
+       {"xtransfer unread " + toUpdated, "\"zz1\" would stand twice"},
+       {out + sets + rest, "an earlier WRITE(ALLSETS) to this file"},
+       {out + rest + sets, "an earlier write to this same file"}});
 }
 
 TEST_F(ExtraStatements, TellEveryMistakeWithItsPlace) {

@@ -22,6 +22,7 @@ class DataForms : public RunTest {
     har::Writer data("data.har");
     writeArray(data, "Y", {10, 30});
     writeArray(data, "Z", {20});
+    writeArray(data, "SPAR", {5});
     data.texts("MAP", "", mapping, 12);
     data.integers("MNUM", "", {1, 1, 2});
     data.texts("OLD", "", {"kept"}, 12);
@@ -41,6 +42,7 @@ class DataForms : public RunTest {
 
 TEST_F(DataForms, ComeFromEverySourceAndGoBackThere) {
   const Ending ending = runWith({"food", "food", "other"}, R"(
+SUI = yes ;
 xfile (new) OUT "out.har" ;
 xwrite X to file OUT header "X" ;
 xwrite MAPHEAD to file OUT header "HEAD" ;
@@ -65,6 +67,9 @@ xpostsim (end) ;)");
   EXPECT_THAT(after.texts("GRUP"), ElementsAre("one", "two"));
   EXPECT_THAT(after.texts("MLAT"), ElementsAre("cloth", "bread"));
   EXPECT_THAT(prices.reals("PRIC").values, ElementsAre(1.1F, 1, 1.1F));
+  EXPECT_THAT(after.reals("SPAR").values, ElementsAre(5.5F));
+  har::Reader initial("run-suifil.ud0");
+  EXPECT_THAT(initial.reals(initial.names().back()).values, ElementsAre(11, 5.5F, 11));
   EXPECT_THAT(contentOf("typed-after.txt"), HasSubstr("5.5000000"));
   EXPECT_THAT(contentOf("mapping-after.txt"),
               HasSubstr("1 real ;\n   7.6999998\n\n1 ; ! kg\n9\n 3 strings length 12 longname\n"));
