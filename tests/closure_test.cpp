@@ -55,6 +55,7 @@ TEST_F(ClosureTest, FollowsTheStatementsInTheirOrder) {
            {"exog TAX f delB; rest endogenous ;", "E-Unknown variable"},
            {"exogenous p delB f ; rest endogenous ; ", "p: 1 2 3, delB: 1, f: 1"},
            {"exogenous t(MADE) x(\"food\", SRC) f ; rest endogenous ;", "x: 1 4, t: 2 3, f: 1"},
+           {"exogenous t(\"food\") , t(MADE) ,delB f ; rest endogenous ;", "t: 1 2 3, delB: 1, f: 1"},
            {"exogenous t f delB; rest endogenous ; swap t(\"food\") = p 1 ;", "p: 1, t: 2 3, delB: 1, f: 1"},
            {"exogenous t f delB; rest endogenous ; endogenous t 2 ; exogenous y ;",
             "t: 1 3, y: 1, delB: 1, f: 1"},

@@ -19,13 +19,7 @@ class TradeEconomy : public ModelRun {
  protected:
   enum Variable { x = 1, p, t, y, delB, f, w };
 
-  TradeEconomy() : ModelRun(trade_model::program, TRADE_MODEL) {
-    kgpreq();
-    rxinc1::vclev(p) = 2;  // PRICE
-    rxinc1::vclev(t) = 4;  // TAX
-    rxinc1::vclev(delB) = -1;
-    rxinc1::vclevc(delB) = "50";
-  }
+  TradeEconomy() : ModelRun(trade_model::program, TRADE_MODEL) { kgpreq(); }
 
   /// Does something with a Command file; gives the code of the failure, if any. What the user was told is
   /// kept.
