@@ -220,6 +220,11 @@ TEST(Language, RefusesWhatItCannotTranslate) {
       {"Set (postsim) LATE = COM; Set X = LATE;", "This set \"LATE\" is a Postsim one"},
       {"Set (postsim) LATE = COM; Coefficient N; Formula N = SUM(l,LATE, 1);",
        "This set \"LATE\" is a Postsim one"},
+      {"Set X (food); Postsim (begin); Subset X is subset of COM; Postsim (end); "
+       "Coefficient (all,x,X) N(x); Formula (all,x,X) N(x) = SUM(h,HOU, SPEND(x,h));",
+       "This subset \"X in COM\" is a Postsim one"},
+      {"Set X (food); Postsim (begin); Subset X is subset of COM; Postsim (end); Equation E_z (all,x,X) p(x) = 0;",
+       "'X in COM' never gets values before the reports"},
       {"Coefficient (postsim) LATE; Formula LATE = 1; Assertion LATE > 0;",
        "This coefficient \"LATE\" is a Postsim one"},
       {"Coefficient y;", "'y' is declared already"},

@@ -145,6 +145,10 @@ void requireValues(const Model& model, const ModelReader& reader) {
       if (used.postSimulation || !reader.hasValues(number))
         refuse(used.name, used.postSimulation ? " before the reports" : "");
     }
+    for (const int number : uses.subsets) {
+      const SubsetDeclaration& used = numbered(model.subsets, number);
+      if (used.postSimulation) refuse(nameOf(model, used), " before the reports");
+    }
     for (const int number : uses.variables) {
       if (missing.contains(number)) refuse(numbered(model.variables, number).name, " before this");
     }

@@ -362,6 +362,10 @@ std::set<int> ModelReader::uncheckedMappings(const Statement& statement, std::si
       throw Complaint{position, ofReports("coefficient", used.name)};
     if (used.codomain && !checked_.contains(coefficient)) mappings.insert(coefficient);
   }
+  for (const int relation : uses.subsets) {
+    if (numbered(model_.subsets, relation).postSimulation && !statement.postSimulation)
+      throw Complaint{position, ofReports("subset", nameOf(model_, numbered(model_.subsets, relation)))};
+  }
   if (!uses.variables.empty() && !statement.postSimulation) {
     throw Complaint{position, filled("Variable '{}' has values only in the reports.",
                                      numbered(model_.variables, uses.variables[0]).name)};

@@ -240,11 +240,8 @@ std::string subjectOf(const language::Model& model, const Statement& s) {
     case Kind::Set:
     case Kind::SetFormula:
       return numbered(model.sets, s.number).name;
-    case Kind::Subset: {
-      const language::SubsetDeclaration& relation = numbered(model.subsets, s.number);
-      return filled("{} in {}", numbered(model.sets, relation.small).name,
-                    numbered(model.sets, relation.big).name);
-    }
+    case Kind::Subset:
+      return nameOf(model, numbered(model.subsets, s.number));
     case Kind::Assertion:
       return "assertion " + quoted(std::string(trimmed(s.label)));
     case Kind::Transfer:

@@ -24,6 +24,7 @@ void Uses::add(const language::Expression& expression) {
 void Uses::add(const std::vector<language::Argument>& arguments) {
   for (const language::Argument& argument : arguments) {
     if (argument.mapping != 0) addOnce(coefficients, argument.mapping);
+    for (const int relation : argument.subsets) addOnce(subsets, relation);
   }
 }
 

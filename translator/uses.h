@@ -8,10 +8,10 @@
 
 namespace translation {
 
-/// Coefficients and variables, each once, in the order in which they are met. Set mappings are coefficients
-/// too.
+/// Coefficients, variables and subset relations, each once, in the order in which they are met. Set mappings are
+/// coefficients too.
 struct Uses {
-  std::vector<int> coefficients, variables;
+  std::vector<int> coefficients, variables, subsets;
 
   void add(const language::Expression& expression);
   void add(const std::vector<language::Argument>& arguments);

@@ -388,7 +388,8 @@ Argument ExpressionReader::argument(int wantedSet) {
   }
   const std::string what = result.mapping ? "index expression" : filled("index \"{}\"", index);
   if (const auto mixed = mixedPeriods(model_, set, wantedSet, what, token.position)) throw *mixed;
-  if (subsetChain(model_, set, wantedSet, result.subsets)) {
+  if (subsetChain(model_, set, wantedSet, result.subsets, false) ||
+      subsetChain(model_, set, wantedSet, result.subsets)) {
     result.offset = offset(result.mapping ? 0 : set, wantedSet, std::string(index));
     return result;
   }
@@ -439,6 +440,7 @@ Argument ExpressionReader::elementOf(int set, const Token& name) const {
   for (const SubsetDeclaration& relation : model_.subsets) {
     const SetDeclaration& small = numbered(model_.sets, relation.small);
     if (relation.big != set || small.elements.size() != 1 || !isIt(small.elements[0])) continue;
+    if (relation.postSimulation && result.element) continue;  // its place is known earlier
     result.kind = Argument::Kind::First;
     result.subsets = {relation.number};
     return result;

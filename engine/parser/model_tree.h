@@ -319,6 +319,11 @@ inline const ArrayDeclaration& declarationOf(const Model& model, Named array) {
   return numbered(model.variables, array.number);
 }
 
+/// Which set a relation puts in which.
+inline std::string nameOf(const Model& model, const SubsetDeclaration& relation) {
+  return numbered(model.sets, relation.small).name + " in " + numbered(model.sets, relation.big).name;
+}
+
 /// Adds a declaration with the next number.
 template <class Declaration>
 Declaration& declare(std::vector<Declaration>& declarations, std::string name) {
