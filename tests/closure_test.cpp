@@ -244,6 +244,7 @@ TEST_F(ShockTest, AreRefusedWithAReason) {
   file.matrix("FLIP", "", {1, 2, 3, 4, 5, 6}, 2, 3);
   file.texts("NAME", "", {"food", "tools"}, 12);
   file.matrix("GAPS", "", {1, std::numeric_limits<float>::quiet_NaN(), 3});
+  file.matrix("PAIR", "", {1, -std::numeric_limits<float>::infinity()});
   file.close();
   struct Case {
     const char *statements, *code, *told;
@@ -263,6 +264,7 @@ TEST_F(ShockTest, AreRefusedWithAReason) {
            {"shock t = file taxes.txt ;", "E-Error reading shocks", "Expected 3 values"},
            {"shock t = file taxes.har header \"FLIP\" ;", "E-Error reading shocks", "but found 6"},
            {"shock t = file taxes.har header \"NAME\" ;", "E-Unexpected data type", "real"},
+           {"shock t 2 3 = file taxes.har header \"PAIR\" ;", "E-Error reading shocks", "for t(cars)"},
            {"shock t = select from file taxes.har header \"GAPS\" ;", "E-Error reading shocks",
             "The value for t(tools) at header \"GAPS\" on file \"taxes.har\" is NaN."},
            {"shock x = select from file taxes.har header \"FLIP\" ;", "E-Error reading shocks",
@@ -282,6 +284,8 @@ TEST_F(ShockTest, AreRefusedWithAReason) {
             "arguments"},
            {"shock t(MADE) = coefficient PRICE ;", "E-Var and coeff args do not match",
             "argument number 1, \"COM\", of \"PRICE\""},
+           {"shock t(MADE) = coefficient USE(\"food\",SRC) ;", "E-Var and coeff args do not match",
+            "argument number 2, \"SRC\", of \"USE\""},
            {"shock t 1 2 = coefficient PRICE ;", "E-Var comp numbers not allowed with shock from coeff", ""},
        }) {
     EXPECT_EQ(shocks(one.statements, one.chosen), one.code) << one.statements << told;
@@ -301,6 +305,7 @@ TEST_F(ShockTest, ShowTheWrongStatementWithAMarkUnderTheWrongWord) {
   std::ofstream("three.txt") << "3 real row_order ;\n7 8 x\n";
   har::Writer file("taxes.har");
   file.matrix("FLIP", "", {1, 2, 3, 4, 5, 6}, 2, 3);
+  file.matrix("GAPS", "", {1, std::numeric_limits<float>::infinity(), 3});
   file.close();
   rxinc1::vcstat(w) = Status::Substituted;
   struct Case {
@@ -332,6 +337,7 @@ TEST_F(ShockTest, ShowTheWrongStatementWithAMarkUnderTheWrongWord) {
            {"exogenous t = zero value on file taxes.har", "taxes.har"},
            {"exogenous t = zero value on file taxes.har header FLIP", "FLIP"},
            {"exogenous t = zero value on file taxes.har slice \"FLIP\"", "slice"},
+           {"exogenous t = zero value on file taxes.har header \"GAPS\"", "taxes.har"},
            {"swap f = y 7", "7"},
            {"swap f = w", "w"},
            {"swap f = delB", "delB"},
