@@ -5,9 +5,7 @@
 // A national survey has thousands of households, and each can be a group of its own: economies grow in two
 // directions.
 //
-//   simulation_bench [GOODS[xGROUPS]...]   60 or 12x16000; without a word first more and more goods, then
-//   more
-//                                          and more household groups
+//   simulation_bench [GOODS[xGROUPS]...]   such as 60 or 12x16000
 
 #include <sys/wait.h>
 #include <unistd.h>
