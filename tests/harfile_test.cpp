@@ -12,6 +12,7 @@
 
 #include "harfile/header_array.h"
 #include "harfile/record_file.h"
+#include "longer_file.h"
 #include "observed.h"
 #include "support/allocation.h"
 #include "support/failure.h"
@@ -236,9 +237,9 @@ TEST_F(HeaderArrayFile, IsReadFromOlderProgramsToo) {
   EXPECT_THAT(reader.texts("NAMS"), ElementsAre("one", "two"));
   EXPECT_EQ(reader.reals("MANY").values, many);
 
-  har::Writer longer = har::Writer::append(path);
-  longer.integers("MORE", "", {5});
-  longer.close();
+  har::Writer more = longer(path);
+  more.integers("MORE", "", {5});
+  more.close();
   har::Reader whole(path);
   EXPECT_EQ(whole.reals("MANY").values, many);
   EXPECT_THAT(whole.integers("MORE").values, ElementsAre(5));
@@ -436,13 +437,13 @@ TEST_F(HeaderArrayFile, AppearsWholeOrNotAtAll) {
   EXPECT_FALSE(std::filesystem::exists(path));
   first.close();
   {
-    har::Writer dropped = har::Writer::append(path);
+    har::Writer dropped = longer(path);
     dropped.integers("BBBB", "", {2});
   }
-  har::Writer twice = har::Writer::append(path);
+  har::Writer twice = longer(path);
   twice.integers("aaaa", "", {3});
   EXPECT_THROW(twice.close(), Failure);
-  har::Writer second = har::Writer::append(path);
+  har::Writer second = longer(path);
   second.integers("CCCC", "", {4});
   second.close();
   har::Reader reader(path);

@@ -183,8 +183,6 @@ class Reader {
 class Writer {
  public:
   explicit Writer(const std::filesystem::path& path, Layout layout = Layout::HeaderArray);
-  /// Goes on behind the last header of an existing file, which stays as it is until close().
-  static Writer append(const std::filesystem::path& path);
   ~Writer();
   Writer(Writer&&) noexcept;
   Writer& operator=(Writer&&) noexcept;
@@ -217,7 +215,6 @@ class Writer {
 
  private:
   struct File;
-  explicit Writer(std::unique_ptr<File> file);
   std::unique_ptr<File> file_;
 };
 

@@ -31,7 +31,6 @@ struct Writer::File {
   RecordFile records;
   Layout layout;
   std::vector<std::string> names;
-  bool goesOn = false;  ///< with the headers of an existing file
 };
 
 void Writer::File::writeHeader(const Header& header) {
@@ -52,10 +51,9 @@ void Writer::File::writeMatrix(std::string_view name, std::string_view longName,
 }
 
 Writer::Writer(const std::filesystem::path& path, Layout layout)
-    : Writer(std::make_unique<File>(path, layout)) {
+    : file_(std::make_unique<File>(path, layout)) {
   tellOpened("Opened new header file", path);
 }
-Writer::Writer(std::unique_ptr<File> file) : file_(std::move(file)) {}
 Writer::~Writer() = default;
 Writer::Writer(Writer&&) noexcept = default;
 Writer& Writer::operator=(Writer&&) noexcept = default;
@@ -65,17 +63,6 @@ const std::filesystem::path& Writer::path() const {
 }
 Layout Writer::layout() const {
   return file_->layout;
-}
-
-Writer Writer::append(const std::filesystem::path& path) {
-  RecordFile old(path, RecordFile::Mode::Read);
-  auto file = std::make_unique<File>(path, Layout::HeaderArray);
-  for (const Place& place : readIndex(old)) file->names.push_back(place.name);
-  old.rewind();  // record by record, since an older program may have framed them otherwise
-  for (std::string bytes; old.read(bytes);) file->records.write(bytes);
-  file->goesOn = true;
-  tellOpened("Opened, for writing, header file", path);
-  return Writer(std::move(file));
 }
 
 void Writer::texts(std::string_view name, std::string_view longName, const std::vector<std::string>& values,
@@ -243,7 +230,7 @@ void Writer::close() {
     } catch (const Failure&) {
       if (settings.doubleHeaders == Settings::DoubleHeaders::KeepFile) {
         say("This new Header Array file kept despite the above errors.");
-        output.keep(file_->goesOn);
+        output.keep();
       } else {
         say("This new Header Array file deleted because of the above errors.");
         output = {};
@@ -251,7 +238,7 @@ void Writer::close() {
       throw;
     }
   }
-  output.keep(file_->goesOn);
+  output.keep();
 }
 
 }  // namespace har

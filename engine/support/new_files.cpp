@@ -30,7 +30,6 @@ struct NewFileEntry {
   fs::path real;   ///< the same, however it was written
   fs::path place;  ///< where the file lies until it has that name
   Progress progress = Progress::Written;
-  bool goesOn = false;
   pid_t maker = getpid();  ///< a copy of the run has the table too
 
   bool isMine() const { return maker == getpid(); }
@@ -190,7 +189,7 @@ void giveNames() {
       tellNotOpened(file->name, true, error.value());
       leaveAside(file);
       isAnyLeft = true;
-    } else if (replaces && !file->goesOn) {
+    } else if (replaces) {
       say("\n  (Existing file \b'{}'\b has been replaced.)", file->name.string());
     }
   }
@@ -226,16 +225,13 @@ const fs::path& NewFile::place() const {
   return entry_ ? entry_->place : name_;
 }
 
-void NewFile::keep(bool goesOn) {
+void NewFile::keep() {
   if (!entry_) return;
   NewFileEntry* const file = std::exchange(entry_, nullptr);
-  file->goesOn = goesOn;
-  for (NewFileEntry& other : table()) {
-    if (!other.isMine() || other.progress != Progress::Whole || other.real != file->real) continue;
-    file->goesOn &= other.goesOn;
-    removeFile(&other);
-    break;
-  }
+  const auto earlier = std::ranges::find_if(table(), [file](const NewFileEntry& other) {
+    return other.isMine() && other.progress == Progress::Whole && other.real == file->real;
+  });
+  if (earlier != table().end()) removeFile(&*earlier);
   file->progress = Progress::Whole;
   if (getpid() != holder) giveNames();
 }

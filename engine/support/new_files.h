@@ -36,9 +36,8 @@ class NewFile {
   /// Where it lies now. A device takes what is written as it comes.
   const std::filesystem::path& place() const;
 
-  /// The file is whole: it takes its name, and the place of an earlier file. The user is told of that unless
-  /// the new file goes on with what the earlier one held.
-  void keep(bool goesOn = false);
+  /// The file is whole: it takes its name, and the place of an earlier file; the user is told of that.
+  void keep();
   /// It isn't, but may be useful: it stays under its working name, and the user is told. A text takes the
   /// place of one that an earlier run has left so, which begins with the same line.
   void keepIncomplete();

@@ -1,6 +1,7 @@
 // Statements of the model's language in a Command file: what they write, show and copy, and how mistakes in
 // them are told.
 
+#include "../longer_file.h"
 #include "market_test.h"
 #include "support/settings.h"
 
@@ -114,7 +115,7 @@ shock need = file sizes.har header "ELAS" ;)"));
 }
 
 TEST_F(ExtraStatements, TransferWhatTheModelDoesNotUse) {
-  har::Writer more = har::Writer::append("market.har");
+  har::Writer more = longer("market.har");
   more.texts("NOTE", "", {"kept"}, 12);
   more.texts("MORE", "", {"too"}, 12);
   more.close();
@@ -142,7 +143,7 @@ xtransfer unread from file DATA to file COPY ;)");
 /// A finished simulation would be lost if its updated data couldn't be written.
 TEST_F(ExtraStatements, PutNothingTwiceOnAFile) {
   settings.doubleHeaders = Settings::DoubleHeaders::Ignore;
-  har::Writer more = har::Writer::append("market.har");
+  har::Writer more = longer("market.har");
   for (const char* header : {"NOTE", "XXCR", "ZZ1", "zz1"}) more.texts(header, "", {"a", "b"}, 12);
   more.close();
   const std::string set = "xset NEW read elements from file DATA header \"NOTE\" ;\n",

@@ -1,5 +1,6 @@
 // What stands on the binary files that runs leave, read by other code than the engine's.
 
+#include "../longer_file.h"
 #include "../plain_file.h"
 #include "market_test.h"
 #include "support/settings.h"
@@ -16,7 +17,7 @@ class ResultFiles : public MarketTest {
 
 TEST_F(ResultFiles, OneOddArrayHarmsNoOther) {
   settings.doubleHeaders = Settings::DoubleHeaders::Warn;
-  har::Writer more = har::Writer::append("market.har");
+  har::Writer more = longer("market.har");
   for (const char* name : {"NEW3", "ODD", "TWIN", "twin"}) more.integers(name, "", {name[0] == 't' ? 2 : 1});
   more.close();
   std::string bytes = contentOf("market.har");
@@ -139,7 +140,7 @@ xpostsim (end) ;)"));
   EXPECT_EQ(file.texts("STIM").at(later), "t");
   EXPECT_EQ(file.integers("SSIO").at(0), 1);
 
-  har::Writer more = har::Writer::append("market.har");
+  har::Writer more = longer("market.har");
   more.matrix("ODD", "no names", {1, 2});
   more.close();
   const Ending broken = run(MARKET, "broken", commands(std::string(shocks) + R"(
