@@ -319,13 +319,20 @@ TEST(Solve, NamesWhatHasNoPivot) {
   };
   for (const Case& some : cases) {
     SCOPED_TRACE(some.name);
-    Simulation run;
-    testing::internal::CaptureStdout();
-    run.solve(some.left, std::vector<float>(static_cast<std::size_t>(some.left.size), 1.0F));
-    const std::string told = testing::internal::GetCapturedStdout();
-    EXPECT_TRUE(run.report.singular);
-    EXPECT_EQ(run.report.failure, some.failure);
-    for (const char* text : some.told) EXPECT_THAT(told, HasSubstr(text));
+    for (const bool transpose : {false, true}) {
+      Simulation run;
+      run.settings.transpose = transpose;
+      testing::internal::CaptureStdout();
+      run.solve(some.left, std::vector<float>(static_cast<std::size_t>(some.left.size), 1.0F));
+      const std::string told = testing::internal::GetCapturedStdout();
+      EXPECT_TRUE(run.report.singular);
+      EXPECT_EQ(run.report.failure, some.failure);
+      for (const char* text : some.told) EXPECT_THAT(told, HasSubstr(text));
+      const std::vector<int>&rows = run.report.idleRows, &columns = run.report.idleColumns;
+      if (!rows.empty()) {
+        EXPECT_EQ(rankWithout(some.left, rows, columns), some.left.size - static_cast<int>(rows.size()));
+      }
+    }
   }
 }
 
@@ -361,6 +368,8 @@ TEST(Solve, RefusesWhatOnlyRoundingCanSolveAndNamesIt) {
                             {}};
     std::vector<float> right = random.column(size);
     Simulation run;
+    run.settings.older = seed % 3 == 0;
+    run.settings.transpose = seed % 5 == 0 && !run.settings.older;
     const SolveReport report = kgsim(kgpf1, left, {right}, run.settings, named, run.memory);
     if (sums == 0) {
       EXPECT_FALSE(report.singular);
@@ -396,8 +405,10 @@ TEST(Solve, SolvesEquationsInAllUnits) {
       for (int i = 0; i < size; ++i) right[i] /= unit[i];
       Simulation run;
       run.settings.older = older;
-      const std::vector<float> solution = run.solve(left, right);
+      run.solve(left, right);
       ASSERT_FALSE(run.report.singular);
+      const std::vector<float> solution = run.solve(left, right);
+      EXPECT_TRUE(run.report.reused);
       double largest = 0, difference = 0;
       for (int i = 0; i < size; ++i) {
         largest = std::max(largest, std::abs(expected[i]));
@@ -492,6 +503,7 @@ TEST(Solve, KeepsItsPivotsWhereNewPositionsAllow) {
     SCOPED_TRACE(some.name);
     Simulation run;
     run.settings.modify = some.modify;
+    run.settings.refine = some.row > 0;  // which would put right what an entry of the last pass leaves behind
     run.solve(leftSide(6, blocks), std::vector<float>(6, 1.0F));
     auto entries = blocks;
     if (some.row > 0) {
@@ -817,15 +829,46 @@ TEST(Solve, OpensATriangularBlockWhenAsked) {
 TEST(Solve, ALaterCalculationStartsFromTheFirstPivotsWhenAsked) {
   auto entries = blocks;
   entries.emplace_back(4, 1, 1.0F);  // needs an analysis of its own
-  for (const bool isAsked : {false, true}) {
-    kgdebg::debg.set(160, isAsked);
+  struct Case {
+    const char* name;
+    void (*ask)(SolveSettings&);
+    bool startsOver;
+  };
+  for (const Case& some : {Case{"default", [](SolveSettings&) {}, false},
+                           {"without adding", [](SolveSettings& s) { s.keepAdding = false; }, true},
+                           {"like servant 1", [](SolveSettings& s) { s.likeServant1 = true; },
+                            false},  // only the last calculation
+                           {"like servant 2", [](SolveSettings& s) { s.likeServant2 = true; }, true},
+                           {"the switch", [](SolveSettings&) { kgdebg::debg.set(160); }, true}}) {
+    SCOPED_TRACE(some.name);
     Simulation run;
-    const std::vector<float> right(6, 1.0F);
+    some.ask(run.settings);
+    kgpf1.calculations = 3;
+    const std::vector<float> right{1, 2, 3, 4, 5, 6};
     run.solve(leftSide(6, blocks), right);
     run.solve(leftSide(6, entries), right);
+    const std::vector<float> solution = run.solve(leftSide(6, blocks), right);
     kgpf1.calculation = kgpf1.pass = 2;
-    run.solve(leftSide(6, blocks), right);
-    EXPECT_EQ(run.memory.content().latest->pattern.row.size(), isAsked ? blocks.size() : entries.size());
+    EXPECT_THAT(run.solve(leftSide(6, blocks), right),
+                testing::Pointwise(testing::FloatNear(1e-5F), solution));
+    EXPECT_TRUE(run.report.reused);
+    EXPECT_EQ(run.memory.content().latest->pattern.row.size(),
+              some.startsOver ? blocks.size() : entries.size());
+    kgdebg::debg.reset();
+  }
+}
+
+/// Every pivot of a matrix with one entry in each row is an entry.
+TEST(Solve, TellsEquationAndVariableOfEveryPivotWhenAsked) {
+  kgdebg::debg.set(110);
+  for (const bool older : {false, true}) {
+    Simulation run;
+    run.settings.older = older;
+    testing::internal::CaptureStdout();
+    run.solve(leftSide(3, {{1, 2, 1.0F}, {2, 3, 1.0F}, {3, 1, 1.0F}}), {1, 2, 3});
+    const std::string told = testing::internal::GetCapturedStdout();
+    for (const char* pivot : {"Eq: equation 1, Var: variable 2", "Eq: equation 2, Var: variable 3"})
+      EXPECT_THAT(told, HasSubstr(pivot));
   }
 }
 
@@ -874,6 +917,28 @@ TEST(LuFile, LetsALaterRunStartWithKnownPivots) {
     longer.value.push_back(1);
     EXPECT_EQ(failureOf([&] { uxrlu(file, longer, later.settings); }), "E-LHSNZ mismatch on LU file");
   }
+}
+
+TEST(LuFile, HidesNoSingularSystem) {
+  std::vector<std::tuple<int, int, float>> entries;
+  for (int row = 1; row <= 3; ++row) {
+    for (int column = 1; column <= 3; ++column)
+      entries.emplace_back(row, column, row == column ? 2.0F : 0.7F * row);
+  }
+  Simulation earlier;
+  earlier.solve(leftSide(3, entries), {1, 2, 3});
+  har::Writer writer("run.lu4");
+  writeLayout(writer);
+  uxwlu(writer, earlier.memory, earlier.settings);
+  writer.close();
+  LeftSide left = leftSide(3, entries);
+  for (int column = 1; column <= 3; ++column)
+    left.value(6 + column) = left.value(column) + left.value(3 + column);
+  har::Reader file("run.lu4");
+  Simulation later;
+  later.memory = uxrlu(file, left, later.settings);
+  later.solve(left, {1, 2, 3});
+  EXPECT_TRUE(later.report.singular);
 }
 
 /// A solution with nothing but the file, as another program would find it. Words count from one, as the file
