@@ -715,7 +715,8 @@ TEST_F(ShopTest, AFullDiskEndsTheRunAndLeavesNoHalfFile) {
   EXPECT_THROW(writeUpdatedFiles({}), Failure);
   setrlimit(RLIMIT_FSIZE, &limit);
   EXPECT_EQ(contentOf("new.har"), "of an earlier run");
-  EXPECT_EQ(std::distance(fs::directory_iterator("."), {}), 7);  // nothing else is left behind
+  EXPECT_THAT(contentOf("new.txt"), HasSubstr("0.1"));           // there is room for this one
+  EXPECT_EQ(std::distance(fs::directory_iterator("."), {}), 8);  // nothing else is left behind
 }
 
 TEST_F(ShopTest, TheCoefficientValueFileHoldsEveryCoefficient) {

@@ -136,7 +136,18 @@ void finishNewFiles() {
       newTextFile(f);
     }
   }
-  for (auto& [number, file] : files) file.finish();
-  finishDisplayFile();
-  finishCoefficientFiles();
+  OneByOne all;
+  for (auto& [number, file] : files) all.write([&file] { file.finish(); });
+  all.write(finishDisplayFile);
+  all.write(finishCoefficientFiles);
+  all.end();
+}
+
+void OneByOne::write(const std::function<void()>& file) {
+  const std::string failed = failureOf(file);
+  if (failure_.empty()) failure_ = failed;
+}
+
+void OneByOne::end() const {
+  if (!failure_.empty()) fail(failure_);
 }

@@ -3,6 +3,7 @@
 // files and never changes one. What the run writes appears under its name when it is whole.
 
 #include <array>
+#include <functional>
 #include <string>
 
 #include "dataio/history.h"
@@ -53,6 +54,17 @@ void writeUpdatedFiles(const SimulationMethod& simulation, int calculation = 0);
 /// Finishes the new files that the run has written: data, displays and values of coefficients. Without this
 /// call, as in a run that fails, they don't appear.
 void finishNewFiles();
+
+/// Files that are written one after the other. When one can't be, the next are worth having all the same; the
+/// end fails as the first did.
+class OneByOne {
+ public:
+  void write(const std::function<void()>& file);
+  void end() const;
+
+ private:
+  std::string failure_;
+};
 
 // The files behind the logical ones. They are opened when they are first asked for.
 har::Reader& headerArrayFile(int file);

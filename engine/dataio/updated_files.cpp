@@ -255,20 +255,25 @@ void planUpdatedFiles() {
 
 void writeUpdatedFiles(const SimulationMethod& simulation, int calculation) {
   Routine here{"KGUDEX"};
+  OneByOne all;
   for (int f = 1; f <= rxinc5::numfl; ++f) {
     const std::string& name = rxinc5::afn(f).after(calculation);
     if (name.empty()) continue;
-    if (rxinc5::flfm(f) == FileForm::HeaderArray) {
-      writeArrays(name, planned.at(f), f, simulation);
-    } else {
-      writeText(name, f, simulation);
-    }
+    all.write([&] {
+      if (rxinc5::flfm(f) == FileForm::HeaderArray) {
+        writeArrays(name, planned.at(f), f, simulation);
+      } else {
+        writeText(name, f, simulation);
+      }
+    });
   }
+  const OtherUpdatedData& other = otherUpdatedData;
   if (calculation > 0) {
-    const std::string& name = otherUpdatedData.calculations.at(static_cast<std::size_t>(calculation) - 1);
-    if (!name.empty()) writeArrays(name, extraData(), 0, simulation);
-    return;
+    const std::string& name = other.calculations.at(static_cast<std::size_t>(calculation) - 1);
+    if (!name.empty()) all.write([&] { writeArrays(name, extraData(), 0, simulation); });
+  } else {
+    if (!other.typed.empty()) all.write([&] { writeText(other.typed, typed, simulation); });
+    if (!other.initial.empty()) all.write([&] { writeArrays(other.initial, initialData(), 0, simulation); });
   }
-  if (!otherUpdatedData.typed.empty()) writeText(otherUpdatedData.typed, typed, simulation);
-  if (!otherUpdatedData.initial.empty()) writeArrays(otherUpdatedData.initial, initialData(), 0, simulation);
+  all.end();
 }

@@ -98,17 +98,21 @@ TEST_F(PassOptions, EachCalculationHasItsOwnFirstStep) {
   EXPECT_NEAR(solution.changes("area")[0], 44, 0.1);
 }
 
-/// Only the updated data are lost that can't be written.
-TEST_F(PassOptions, ResultsStayWhenUpdatedDataHaveNoPlace) {
+/// Only the data are lost that can't be written.
+TEST_F(PassOptions, ResultsStayWhenOtherFilesHaveNoPlace) {
   const std::string usual = commands(shocks + "steps = 2 4 6 ;\n");
   const std::vector<float> expected = simulate(MARKET, usual).file().reals("CUMS").values;
   std::filesystem::remove("run.sl4");
   std::filesystem::remove("run.slc");
   std::string full = usual;
   full.replace(full.find("after.har"), 9, "/dev/full");
-  EXPECT_EQ(run(MARKET, "run", full).status, 1);
-  EXPECT_EQ(SolutionReader("run.sl4").file().reals("CUMS").values, expected);
-  EXPECT_TRUE(std::filesystem::exists("run.slc"));
+  const std::string table =
+      "xfile (new) O \"/dev/full\" ;\nxwrite (postsim) VALUE to file O header \"A\" ;\n";
+  for (const std::string& text : {full, usual + table}) {
+    EXPECT_EQ(run(MARKET, "run", text).status, 1);
+    EXPECT_EQ(SolutionReader("run.sl4").file().reals("CUMS").values, expected);
+    EXPECT_TRUE(std::filesystem::remove("run.slc") && std::filesystem::remove("run.dis"));
+  }
 }
 
 TEST_F(PassOptions, ASingleCalculationIsNotKeptTwice) {
