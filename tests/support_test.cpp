@@ -266,11 +266,16 @@ TEST(Support, WorkingNamesAreNobodysElse) {
     second.keep();
     file.keep();
     third.keep();
+    TextFile half;
+    half.open("result", TextFile::Mode::Create);
+    half.writeLine("half");
+    half.keepIncomplete();
   });
   EXPECT_EQ(contentOf("result.unfinished"), "the user's");
+  EXPECT_EQ(contentOf("result.unfinished3"), "half\n");
   for (const std::string& name : {std::string("result"), std::string("result.unfinished2"), longest})
     EXPECT_TRUE(fs::exists(name)) << name;
-  EXPECT_EQ(std::distance(fs::directory_iterator("."), {}), 4);
+  EXPECT_EQ(std::distance(fs::directory_iterator("."), {}), 5);
 }
 
 TEST(Support, ResultsTakeTheirNamesTogether) {

@@ -132,10 +132,18 @@ TEST_F(FileNames, MayBeThoseOfShocksThatTheRunWrites) {
   const std::string again = commands(R"(xfile (new) EXTRA "shocks.har" ;
 xwrite PRICE to file EXTRA header "PRIC" ;
 shock need = file shocks.har header "PRIC" ;
+shock capacity = coefficient STOCK ;
 steps = 2 ;
 )");
-  for (int run = 1; run <= 2; ++run)
-    EXPECT_THAT(simulate(MARKET, again).changes("need"), testing::ElementsAre(1, 2)) << run;
+  for (int run = 1; run <= 2; ++run) {
+    SolutionReader results = simulate(MARKET, again);
+    EXPECT_THAT(results.changes("need"), testing::ElementsAre(1, 2)) << run;
+    EXPECT_THAT(results.changes("capacity"), testing::ElementsAre(5, 20)) << run;
+  }
+  const Ending twice =
+      run(MARKET, "run",
+          "xfile (new) OTHER \"shocks.har\" ;\nxwrite PRICE to file OTHER header \"PRIC\" ;\n" + again);
+  EXPECT_THAT(twice.told, HasSubstr("can't become both"));
   writeMarket("prices.har", {{"apples", 7, 60, 40, 1, 5}, {"bread", 7, 80, 10, 1, 20}});  // of an earlier run
   const std::string levels =
       "exogenous c_WANTED p_CAPACITY $del_Newton ;\nrest endogenous ;\nverbal description = A market ;\n"
