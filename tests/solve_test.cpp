@@ -1234,4 +1234,19 @@ TEST(Kernels, ScaleAwayFactorsOfRowsAndColumns) {
   }
 }
 
+/// Values so far apart that what is left without the first pair has no full diagonal any more.
+TEST(Kernels, FindWhatIsSingularWhereTheRestLacksEntries) {
+  const lu::Matrix matrix = matrixOf(leftSide(4, {{1, 1, 3e-5F},
+                                                  {2, 1, -3e9F},
+                                                  {2, 2, 2e9F},
+                                                  {1, 3, 2.0F},
+                                                  {3, 3, -3e-7F},
+                                                  {4, 3, -0.2F},
+                                                  {4, 4, 3e-9F}}));
+  const lu::Outcome deficiency = lu::findDeficiency(matrix, {});
+  EXPECT_LT(deficiency.rank, 4);
+  EXPECT_EQ(deficiency.idleRows.size(), 4 - deficiency.rank);
+  EXPECT_EQ(deficiency.idleColumns.size(), 4 - deficiency.rank);
+}
+
 }  // namespace

@@ -132,12 +132,19 @@ Outcome findDeficiency(Matrix matrix, const Controls& controls) {
   auto &rows = deficiency.idleRows, &columns = deficiency.idleColumns;
   const int least = std::max(0, matrix.size - mostIdle);
   for (deficiency.rank = matrix.size; deficiency.rank > least; --deficiency.rank) {
-    Factors factors = prepare(matrix, analyse(matrix, controls).order);
-    const Outcome outcome = factorise(factors);
-    const bool lacksPivot = !outcome.idleColumns.empty();
-    const int column = lacksPivot ? outcome.idleColumns.front() : findUnsolved(factors);
-    if (column < 0) break;
-    const int row = lacksPivot ? outcome.idleRows.front() : findNeedless(factors, column);
+    const Analysis analysis = analyse(matrix, controls);
+    int row = -1, column = -1;
+    if (analysis.rank < matrix.size) {  // what is left without the pairs so far may lack entries, too
+      row = analysis.idleRows.front();
+      column = analysis.idleColumns.front();
+    } else {
+      Factors factors = prepare(matrix, analysis.order);
+      const Outcome outcome = factorise(factors);
+      const bool lacksPivot = !outcome.idleColumns.empty();
+      column = lacksPivot ? outcome.idleColumns.front() : findUnsolved(factors);
+      if (column < 0) break;
+      row = lacksPivot ? outcome.idleRows.front() : findNeedless(factors, column);
+    }
     // Rows and columns come back only where values have overflown.
     if (std::ranges::count(rows, row) + std::ranges::count(columns, column) > 0) break;
     rows.push_back(row);
