@@ -326,6 +326,20 @@ TEST(Support, ResultsTakeTheirNamesTogether) {
   EXPECT_EQ(contentOf("d"), "new\n");  // nothing is lost by it
 }
 
+TEST(Support, OlderFilesBesideNewOnesAreTold) {
+  for (const char* name : {"half", "none"}) write(name, "old");
+  const std::string shown = shownBy([] {
+    for (const char* name : {"whole", "half"}) enterFile(FileUse::Written, name, name);
+    enterFile(FileUse::NotMade, "none", "none");
+    holdNewFiles();
+    const NewFile half("half");  // of a run that has failed
+    NewFile("whole").keep();
+    nameNewFiles(true);
+    tellOlderFiles();
+  });
+  EXPECT_THAT(shown, HasSubstr("of an earlier run:\n    'half' (half)\n    'none' (none)\n"));
+}
+
 TEST(Support, ASignalWaitsUntilAllResultsHaveTheirNames) {
   constexpr int number = 300;
   ChildProcess run([] {

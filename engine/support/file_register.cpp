@@ -139,7 +139,7 @@ void tellOlderFiles() {
   if (std::ranges::none_of(entries, isNew)) return;
   bool isFirst = true;
   for (const Entry& entry : entries) {
-    if (entry.use == FileUse::Read || progressOf(entry.name) || !fs::exists(entry.name) ||
+    if (entry.use == FileUse::Read || progressOf(entry.name) == Progress::Named || !fs::exists(entry.name) ||
         timeOf(entry.name) != entry.changed)
       continue;
     if (std::exchange(isFirst, false))
