@@ -43,6 +43,8 @@ void tell(const Source& source, const Complaint& mistake) {
   try {
     near = place.next().text;
   } catch (const Complaint&) {  // the mistake itself
+    near = source.text.substr(mistake.position);
+    near.resize(std::min(near.find_first_of(" \t\r\n,;)"), near.size()));
   }
   say("{}:{}: near '{}':", source.name, lineAt(source.text, mistake.position), near);
   tell(mistake);
@@ -101,7 +103,9 @@ void completeEquations(Model& model) {
       eliminated.status = EquationStatus::Eliminated;
     }
     if (static_cast<int>(all.size()) >= number) {
-      say(" %% Equation number {} is there twice.", number);
+      const SourceLine& source = equation.source;
+      say("{}:{}: '{}' has number {}, as '{}' has.", source.file, source.line, equation.name, number,
+          all.back().name);
       fail("E-Double equation number");
     }
     all.push_back(std::move(equation));

@@ -6,6 +6,7 @@
 #include "levels.h"
 #include "read_model_statements.h"
 #include "support/messages.h"
+#include "support/names.h"
 #include "uses.h"
 
 using namespace language;
@@ -83,7 +84,16 @@ void ModelReader::collect(Equation& equation, const Expression& terms, bool nega
   ofVariable.push_back(std::move(submatrix));
 }
 
-void ModelReader::endOfEquation(Equation& equation) {
+void ModelReader::beginningOf(Equation& equation) {
+  const std::size_t position = scanner_.position();
+  equation.name = newName(names::equation);
+  const auto isNamesake = [&](const Equation& other) { return sameName(other.name, equation.name); };
+  if (std::ranges::any_of(model_.equations, isNamesake))
+    throw Complaint{position, "This equation is there already."};
+  label(equation.label);
+}
+
+void ModelReader::endOf(Equation& equation) {
   if (scanner_.accept("@")) equation.number = scanner_.integer("Expecting the number of the equation.");
   end();
   equation.source = source_;
@@ -93,9 +103,7 @@ void ModelReader::equation() {
   const bool isInLevels = has(qualifiers({"levels"}), "levels");
   Equation equation;
   const std::size_t position = scanner_.position();
-  equation.name = newName(names::equation);
-  if (numberOf(model_.equations, equation.name)) throw Complaint{position, "This equation is there already."};
-  label(equation.label);
+  beginningOf(equation);
   ExpressionReader reader(model_, scanner_, equation.indices);
   equation.rows = reader.quantifiers();
   if (std::ranges::any_of(equation.rows, [](const Quantifier& one) { return !one.condition.empty(); })) {
@@ -110,7 +118,7 @@ void ModelReader::equation() {
     collect(equation, terms, false, {}, position);
   }
   for (Submatrix& submatrix : equation.submatrices) submatrix.meets = canMeet(submatrix);
-  endOfEquation(equation);
+  endOf(equation);
   std::ranges::stable_sort(equation.submatrices, {}, &Submatrix::variable);
   model_.equations.push_back(std::move(equation));
 }
@@ -122,12 +130,10 @@ void ModelReader::backsolve() {
   Statement statement;
   statement.kind = Statement::Kind::Backsolve;
   const std::size_t position = scanner_.position();
-  equation.name = newName(names::equation);
-  if (numberOf(model_.equations, equation.name)) throw Complaint{position, "This equation is there already."};
-  label(equation.label);
+  beginningOf(equation);
   statement.quantity = Quantity::Variable;
   assignment(statement);
-  endOfEquation(equation);
+  endOf(equation);
   requireWholeTarget(statement, position);
   auto& variable = numbered(model_.variables, statement.number);
   if (variable.status == Status::Backsolved)

@@ -79,8 +79,10 @@ class ModelReader : public language::StatementReader {
   void collect(language::Equation& equation, const language::Expression& terms, bool negative,
                std::vector<language::Quantifier> over, std::size_t position);
   void linearise(language::Equation& equation, const language::Expression& levels, std::size_t position);
+  /// The name and the label of an equation.
+  void beginningOf(language::Equation& equation);
   /// The end of an equation, with its number behind "@" where it has one of its own.
-  void endOfEquation(language::Equation& equation);
+  void endOf(language::Equation& equation);
 
   /// (all,c,COM) NAME(c), in pieces.
   struct Heading {
