@@ -116,7 +116,7 @@ inline constexpr StatementForm statementForms[] = {
     {"version = * ;", "A version number for the model, which they carry too."},
     {"identifier = ... ;", "A few words on the model, which they carry too."},
     {"verbal description = ... ;",
-     "What the simulation is about, in any number of lines. It stands on the Solution file."},
+     "What the simulation is about, in any number of lines. It stands on the Solution file; a simulation needs it."},
     {"simulation = YES|no|analyse-closure|policy-closure-analyse ;",
      "no reads, computes and displays the data alone. The last two show a closure, or what "
      "differs from that of an earlier run, and solve nothing."},
@@ -146,7 +146,8 @@ inline constexpr StatementForm statementForms[] = {
     {"NWR = yes|NO ;", "Leaves out the writes."},
     {"NUD = yes|NO ;", "Leaves out the final update of the data files."},
     {"NIR = yes|NO ;", "Leaves out the iterative refinement of the linear solution."},
-    {"IZ1 = yes|NO ;", "Whether coefficients of the equations that are zero are ignored in the first step."},
+    {"IZ1 = yes|NO ;",
+     "Ignores coefficients of the equations that are zero in the first step. So it is if nothing is said."},
     {"KZ2 = yes|NO ;", "Keeps those that are zero in the later steps."},
     {"DWS = yes|NO ;", "Does displays and writes to the terminal in every step."},
     {"RQF = * ;", "In how many figures the extrapolated results shall agree."},

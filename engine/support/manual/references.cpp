@@ -63,7 +63,7 @@ void manreftt(KnownTopic known) {
   say("  The reference given above is for the version of OVMANUAL.HTM dated");
   if (!manual) {
     say("  {}. A local copy of OVMANUAL.HTM was not found.\n"
-        "  The build of the program leaves one beside the program.",
+        "  The build of the program leaves one in build/model/tarsalo.",
         ovmrcdps(editionDate));
   } else {
     say("  {}. The local file\n    {}\n  is dated {} and may be significantly different at the\n"
