@@ -133,7 +133,7 @@ TEST_F(DialogueTest, TheMenuStandsForStatements) {
         "Display page width changed to 100", "point in displays to 6"}) {
     EXPECT_THAT(ending.told, HasSubstr(told));
   }
-  EXPECT_THAT(contentOf("market.cmf"), HasSubstr("EAA = yes ;\nIZ1 = no ;\nNDS = NO ;\nRQF = 0 ;\n"
+  EXPECT_THAT(contentOf("market.cmf"), HasSubstr("EAA = yes ;\nIZ1 = NO ;\nNDS = NO ;\nRQF = 0 ;\n"
                                                  "check-on-read all = warn ;\n"));
 }
 
