@@ -81,7 +81,8 @@ TEST_F(ClosureAnalysisRun, AlteredEquationsHelpToFindWhyASystemIsSingular) {
   EXPECT_FALSE(std::filesystem::exists("run.sl4"));
 
   const Ending altered =
-      run(MARKET, "run", instructions + "structurally singular solve modified equations = yes ;\n");
+      run(MARKET, "run",
+          instructions + "servants = 2 ;\nstructurally singular solve modified equations = yes ;\n");
   EXPECT_EQ(altered.status, 1);
   EXPECT_THAT(altered.told, HasSubstr("E-LHS Structurally Singular"));
   SolutionReader solution("run.sl4");
