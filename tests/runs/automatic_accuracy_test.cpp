@@ -102,6 +102,9 @@ TEST_F(AutomaticAccuracyRun, StopsWhenAccuracyIsOutOfReach) {
   EXPECT_FALSE(std::filesystem::exists("run.sl4"));
   EXPECT_LT(errorOf(simulate(MARKET, commandsFor(accuracy + "minimum subinterval fails = continue ;\n"))),
             1e-3);
+  const std::string told = contentOf("run.out");
+  const std::size_t next = told.find("+++>", told.find("Accepting these results"));
+  EXPECT_EQ(told.substr(next, 16), "+++>  Beginning ");
 }
 
 /// Supply grows so much that the price would fall below zero in a long step.

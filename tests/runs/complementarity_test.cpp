@@ -40,6 +40,8 @@ TEST_F(Quota, BindsWhenImportsReachIt) {
            {{50, 10, -10, -40}, 0, gragg},  // starts to bind, never binds, always binds, stops binding
            {{50, 10, -10, -40}, 5, gragg + "subintervals = 3 ;\n"},
            {{90, 25, 30, -21}, 10, gragg + "automatic accuracy = yes ;\n"},
+           // The first approximate run is broken off on its second step, and begins anew.
+           {{90, 25, 30, -21}, 10, gragg + "automatic accuracy = yes ;\ndebug options = 46 ;\n"},
            {{21, 19, -19, -30}, -1, gragg + "complementarity steps_approx_run = 1 ;\n"},
            {{50, 10, -10, -40}, 0, "method = midpoint ;\nsteps = 20 30 40 ;\n"},
            {{50, 10, -10, -40}, 0, "method = newton ;\nsteps = 1 ;\n"},
