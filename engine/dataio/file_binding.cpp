@@ -134,10 +134,9 @@ bool isWrittenAtOnce(int file) {
   return false;
 }
 
-constexpr std::string_view purposes[] = {"the data file ", "the new data file ", "the updated version of ",
-                                         "the intermediate version of "};
-
 UsedFile versionOf(int file, UsedFile::Version version) {
+  constexpr std::string_view purposes[] = {"the data file ", "the new data file ", "the updated version of ",
+                                           "the intermediate version of "};
   constexpr std::string_view kinds[] = {"original", "output", "updated", "intermediate"};
   const std::string& name = rxinc5::fllnam(file);
   const auto which = static_cast<std::size_t>(version);
@@ -151,6 +150,18 @@ UsedFile originalOf(int file) {
   return versionOf(file, isNew ? UsedFile::Version::New : UsedFile::Version::Original);
 }
 
+/// The data file that the register knows by this purpose.
+std::optional<UsedFile> fileFor(const std::string& purpose) {
+  using enum UsedFile::Version;
+  for (int f = 1; f <= rxinc5::numfl; ++f) {
+    for (const UsedFile::Version version : {Original, New, Updated, Intermediate}) {
+      UsedFile file = versionOf(f, version);
+      if (file.purpose == purpose) return file;
+    }
+  }
+  return {};
+}
+
 /// Explains why a data file can't have this name, where there is more to say than what else has it.
 void kgntds(const UsedFile& file, const std::string& name, const std::string& conflict) {
   Routine here{"KGNTDS"};
@@ -161,25 +172,23 @@ void kgntds(const UsedFile& file, const std::string& name, const std::string& co
         file.kind, name);
     fail("E-Display file is same as for another file");
   }
-  const auto* const purpose = std::ranges::find_if(
-      purposes, [&conflict](std::string_view start) { return conflict.starts_with(start); });
-  if (purpose == std::end(purposes)) return;
-  const auto other = static_cast<UsedFile::Version>(purpose - purposes);
-  const std::string logicalName = conflict.substr(purpose->size());
-  if (file.version == other && (other == Updated || other == Intermediate)) {
+  const std::optional<UsedFile> other = fileFor(conflict);
+  if (!other) return;
+  const UsedFile::Version version = other->version;
+  if (file.version == version && (version == Updated || version == Intermediate)) {
     say("\n %% Names{} for updated data files must\n  be different for different logical files.",
-        other == Updated ? "" : " excluding suffix");
-    say(" But you have used the same name '{}'\n  for logical files '{}' and '{}'.", name, logicalName,
+        version == Updated ? "" : " excluding suffix");
+    say(" But you have used the same name '{}'\n  for logical files '{}' and '{}'.", name, other->logicalName,
         file.logicalName);
     messages::write(ovcm::isBeingMade
                         ? " Please enter your answer again."
                         : " Please re-run the program and choose different names for one of these.",
                     {});
-    fail(other == Updated ? "E-Update file name problem" : "E-Intermediate file name problem");
+    fail(version == Updated ? "E-Update file name problem" : "E-Intermediate file name problem");
   }
-  if ((file.version == Original && other == New) || (file.version == New && other == Original)) {
+  if ((file.version == Original && version == New) || (file.version == New && version == Original)) {
     say("\n %% The same name has been given for files with\n  logical names '{}' and '{}'.", file.logicalName,
-        logicalName);
+        other->logicalName);
     say(" You must change one of these since one is for\n  an existing file and the other for a new file.");
     fail("E-File name conflict");
   }

@@ -186,7 +186,6 @@ class Writer {
   ~Writer();
   Writer(Writer&&) noexcept;
   Writer& operator=(Writer&&) noexcept;
-  const std::filesystem::path& path() const;  ///< the file's own name
   Layout layout() const;
 
   void texts(std::string_view name, std::string_view longName, const std::vector<std::string>& values,

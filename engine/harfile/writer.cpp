@@ -58,9 +58,6 @@ Writer::~Writer() = default;
 Writer::Writer(Writer&&) noexcept = default;
 Writer& Writer::operator=(Writer&&) noexcept = default;
 
-const std::filesystem::path& Writer::path() const {
-  return file_->output.name();
-}
 Layout Writer::layout() const {
   return file_->layout;
 }

@@ -56,8 +56,8 @@ struct SolverMemory::Content {
   std::vector<int> row, column, place;
 
   bool fromFile = false;  ///< the latest pivots come from an LU file: they serve on the first pass already
-  std::vector<float> rowFactor,
-      columnFactor;  ///< of the last left-hand side; once scaled, all later ones are
+  /// Of the last left-hand side. Once one has been scaled, all later ones are.
+  std::vector<float> rowFactor, columnFactor;
 
   ColumnRoom columns;
   int weakest = 0;  ///< row of the left-hand side with the weakest of the known pivots, in the older method

@@ -8,8 +8,7 @@
 /// What a pass factorises, and whether with known pivots: those of the latest positions in memory.
 struct PivotPlan {
   Reuse reuse = Reuse::Impossible;
-  lu::Matrix
-      pattern;  ///< when it is impossible: the positions that new pivots are due for, with their values
+  lu::Matrix pattern;   ///< where pivots can't be reused: the positions that get new ones, with their values
   std::vector<int> at;  ///< where each entry stands among the positions; empty: as on the last pass
 };
 
