@@ -144,10 +144,6 @@ void cmdbop() {
   }
 }
 
-}  // namespace
-
-namespace {
-
 /// Opens the LOG file of the command line. A user who is going to answer questions can do without it.
 void openGivenLog(const CommandLine& line) {
   const HeldMessages wait;  // a silent terminal shows them only when there is no LOG file
