@@ -29,7 +29,7 @@
 namespace {
 
 /// Statements that build up a closure, and those that can change a complete one.
-const std::initializer_list<std::string_view> closureKeywords{"exogenous", "endogenous", "swap", "rest"},
+const std::initializer_list<Phrase> closureKeywords{"exogenous", "endogenous", "swap", "rest"},
     changingKeywords{"exogenous", "endogenous", "swap"};
 
 /// Of a component while statements build up the closure.
@@ -250,7 +250,7 @@ namespace {
 
 /// A statement that names the closure of an earlier run.
 struct OldClosureForm {
-  std::string_view phrase;
+  Phrase phrase;
   std::size_t kind, file;   ///< words of the statement: environment, solution or lu, and the name
   bool modifies = false;    ///< further statements change the closure
   bool withPivots = false;  ///< the pivots on an LU file serve too

@@ -92,7 +92,7 @@ void nameNewEnvironment() {
   closure::newEnvironment = name;
 }
 
-void nameDescription(std::string_view phrase, std::string_view purpose, std::filesystem::path& file) {
+void nameDescription(Phrase phrase, std::string_view purpose, std::filesystem::path& file) {
   const std::optional<std::string> wanted = takeWord(phrase);
   if (!wanted) return;
   const std::string name = fileNameIn(*wanted);

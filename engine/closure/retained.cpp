@@ -114,7 +114,7 @@ void tellTotal(std::string_view what, const Selection& chosen) {
 
 }  // namespace
 
-Selection cmchss(std::string_view purpose, const Candidates& candidates, const Selection& otherwise) {
+Selection cmchss(Phrase purpose, const Candidates& candidates, const Selection& otherwise) {
   Routine here{"CMCHSS"};
   const auto statements = takeAll({purpose});
   ComponentChooser chooser(purpose, candidates);

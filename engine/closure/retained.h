@@ -15,7 +15,7 @@ struct Candidates {
 };
 
 /// The components that all statements of this purpose choose together; without a statement the given ones.
-Selection cmchss(std::string_view purpose, const Candidates& candidates, const Selection& otherwise);
+Selection cmchss(Phrase purpose, const Candidates& candidates, const Selection& otherwise);
 
 /// Adds the components that one item of a typed list names. It begins at the word, which moves on to the next
 /// item. What had been chosen before is told.

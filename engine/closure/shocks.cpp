@@ -24,7 +24,7 @@ namespace {
 enum class Family { Ordinary, Additional, Target };
 
 struct ShockKeyword {
-  std::string_view keyword;
+  Phrase keyword;
   Family family;
   Meaning meaning;
   const char* heading;        ///< of the first statement; none for plain shocks
@@ -284,7 +284,8 @@ bool areShocksGiven() {
 
 bool shocksNeedCoefficients() {
   return ovcm::isBeingMade || std::ranges::any_of(ovcm::statements, [](const Instruction& statement) {
-           const auto keyword = std::ranges::find(keywords, statement.word(1), &ShockKeyword::keyword);
+           const auto* const keyword = std::ranges::find_if(
+               keywords, [&](const ShockKeyword& one) { return one.keyword == statement.word(1); });
            return keyword != keywords.end() &&
                   (keyword->meaning != Meaning::Shock || needsCoefficients(statement));
          });

@@ -34,7 +34,7 @@ using setup::options;
 /// A version of a logical file: what its statement is called, and what it is called in messages.
 struct Role {
   std::string DataFileNames::*name;
-  std::string_view phrase;   ///< of the statement in the Command file
+  Phrase phrase;             ///< of the statement in the Command file
   std::size_t nameAt;        ///< which word of it is the logical name
   std::string_view version;  ///< in "Name of original version of file"
   std::string_view twice;
@@ -313,7 +313,8 @@ void bindOriginals(bool startsFromEquations) {
 
 /// Data that no file held, and the statement that names a file for their updated version.
 struct OtherData {
-  std::string_view phrase, what, heading;
+  Phrase phrase;
+  std::string_view what, heading;
   std::string_view none;  ///< why there are none
   std::string_view code;  ///< when they have no file
 };
@@ -328,9 +329,10 @@ constexpr OtherData initialData{
     "E-Updated formula initial data file not named"};
 
 void bindOther(std::string& name, bool isWanted, const OtherData& data) {
-  const std::string phrase(data.phrase);
+  const std::string phrase(data.phrase), assignment = phrase + " =";
+  const Phrase statement = Phrase::made(assignment);
   if (!isWanted) {
-    if (!takeWord(phrase + " =")) return;
+    if (!takeWord(statement)) return;
     return messages::write("\n %% For information only. " + std::string(data.none) +
                                " will not be produced. [Thus a statement of the form\n  \"" + phrase +
                                " = <file_name> ;\"\n is not needed in your Command file.]",
@@ -339,8 +341,8 @@ void bindOther(std::string& name, bool isWanted, const OtherData& data) {
   messages::write("\n FILE TO CONTAIN UPDATED VERSIONS OF DATA\n  " + std::string(data.heading), {});
   const UsedFile file{UsedFile::Version::Updated, phrase, "the " + phrase,
                       "updated terminal or formula initial file"};
-  if (!isGiven(phrase) && ovcm::isBeingMade) askForName(phrase, false, file);
-  const std::optional<std::string> given = takeWord(phrase + " =");
+  if (!isGiven(data.phrase) && ovcm::isBeingMade) askForName(phrase, false, file);
+  const std::optional<std::string> given = takeWord(statement);
   if (!given) failUnnamed(filled("the file to hold updated versions of {}", data.what), phrase, data.code);
   name = fileNameIn(*given);
   enter(file, name);

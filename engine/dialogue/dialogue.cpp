@@ -92,7 +92,7 @@ void typeStatements(std::string_view what) {
   }
 }
 
-bool isAnyGiven(std::initializer_list<std::string_view> phrases) {
+bool isAnyGiven(std::initializer_list<Phrase> phrases) {
   return std::ranges::any_of(phrases, isGiven);
 }
 

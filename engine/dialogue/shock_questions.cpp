@@ -64,11 +64,11 @@ std::string askForValues(const std::string& name, int number) {
 }
 
 /// Asks which components a statement chooses, unless it is there.
-void askForChoice(const std::string& statement, const Candidates& candidates) {
+void askForChoice(Phrase statement, const Candidates& candidates) {
   if (isGiven(statement)) return;
   const Selection chosen = chss(candidates, statement);
   const bool all = chosen.total() == candidates.components.total();
-  readStatements(statement + (all ? " %all" : asItems(chosen)) + " ;");
+  readStatements(std::string(statement) + (all ? " %all" : asItems(chosen)) + " ;");
 }
 
 }  // namespace

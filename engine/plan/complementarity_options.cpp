@@ -131,7 +131,7 @@ void kgcpbt() {
   Routine here{"KGCPBT"};
   std::vector<Setting> settings(static_cast<std::size_t>(rxcomp::numcp) + 1);
   for (const ToleranceKind& kind : toleranceKinds) {
-    for (const Instruction* statement : takeAll({filled("complementarity {} =", kind.name)})) {
+    for (const Instruction* statement : takeAll({Phrase::made(filled("complementarity {} =", kind.name))})) {
       readTolerance(*statement, kind, settings);
     }
   }

@@ -34,11 +34,11 @@ using ovbas1::Version2;
 constexpr float unlimited = std::numeric_limits<float>::max();
 
 /// Statements that this program understands but has no use for: it does the same with and without them.
-constexpr std::string_view needless[] = {"Auxiliary files", "randomize", "pivots", "slc system_coefficients",
-                                         "CVL system_coefficients"};
+constexpr Phrase needless[] = {"Auxiliary files", "randomize", "pivots", "slc system_coefficients",
+                               "CVL system_coefficients"};
 
 void passOverNeedless() {
-  for (const std::string_view phrase : needless) {
+  for (const Phrase phrase : needless) {
     while (const Instruction* statement = cmgnck(phrase))
       say(" (The {} makes no difference in this program.)", nameOf(*statement));
   }
@@ -113,7 +113,7 @@ void readChecks() {
     refuse("E-Unexpected check-on-read statement",
            "\n %% The statement \"check-on-read exact = warn ;\" is not allowed");
   }
-  const auto read = [](std::string_view phrase, Severity& field) {
+  const auto read = [](Phrase phrase, Severity& field) {
     const std::optional<char> answer = cmpsoc(phrase, "ywn");
     if (answer) field = *answer == 'y' ? Severity::Fatal : *answer == 'w' ? Severity::Warn : Severity::Ignore;
     return answer.has_value();

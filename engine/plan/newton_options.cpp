@@ -43,7 +43,7 @@ const Option statements[] = {
 /// Other methods make no use of what these statements say.
 void refuseNewtonStatements() {
   for (const std::string_view what : {"shock", "steps-per-euler", "extra-steps-at-end"}) {
-    if (!cmgnck(filled("newton {} =", what))) continue;
+    if (!cmgnck(Phrase::made(filled("newton {} =", what)))) continue;
     refuse(what == "steps-per-euler" ? "E - wrong method for newton step-per-euler command"
                                      : filled("E - wrong method for newton {} command", what),
            "\n %% For Command file statement \"newton {} =...\"\n     method must be newton.", what);

@@ -10,9 +10,11 @@
 #include <variant>
 #include <vector>
 
+#include "setup/phrase.h"
+
 /// A statement that says yes or no.
 struct Switch {
-  std::string_view phrase;
+  Phrase phrase;
   bool* field;
   bool yes;  ///< what the answer yes makes of the field
   std::string_view yesText, noText;
@@ -31,14 +33,16 @@ struct Effect {
 
 /// A statement with one of several words, told apart by their first letters.
 struct OneOf {
-  std::string_view phrase, letters;
+  Phrase phrase;
+  std::string_view letters;
   std::vector<Effect> effects;
   std::string_view texts[5] = {};  ///< one for each letter
 };
 
 /// A statement with one of several words, which must be whole.
 struct WholeWord {
-  std::string_view phrase, words;  ///< "data solution both"
+  Phrase phrase;
+  std::string_view words;  ///< "data solution both"
   std::vector<Effect> effects;
   std::string_view texts[5];       ///< one for each word
   std::string_view refusal, code;  ///< what another word gets
@@ -47,7 +51,7 @@ struct WholeWord {
 
 /// A number within limits.
 struct Number {
-  std::string_view phrase;
+  Phrase phrase;
   std::variant<int*, float*> field;
   float least, most;
   std::string_view text;     ///< what the user is told, with {} for the number

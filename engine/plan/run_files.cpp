@@ -55,7 +55,7 @@ std::vector<NamedFile> namedFiles() {
 }
 
 /// The name in a statement, or else that of the Command file.
-std::string nameOf(std::string_view what, std::string_view phrase, std::string_view suffix) {
+std::string nameOf(std::string_view what, Phrase phrase, std::string_view suffix) {
   if (const std::optional<std::string> given = takeWord(phrase)) return fileNameIn(*given, suffix);
   if (const std::optional<std::string> root = kgcmrt()) return *root;
   say("\n %% {} name has not been specified.\n (Put a statement of the form\n  \"{} <file_name> ;\"\n"

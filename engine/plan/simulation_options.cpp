@@ -331,7 +331,7 @@ void kgondf() {
     readMethod();
     if (options.steps.size() == 1) {
       options.ssl = options.sup = Kept::None;  // they would repeat the whole result
-      for (const std::string_view phrase : {"SSL", "SUP", "RQF"}) giveBack(phrase);
+      for (const Phrase phrase : std::initializer_list<Phrase>{"SSL", "SUP", "RQF"}) giveBack(phrase);
     }
     kgcaa();
     if (debugs<173>() && options.steps.size() > 1) options.sup = Kept::All;  // also with several subintervals

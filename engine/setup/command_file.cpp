@@ -52,7 +52,7 @@ struct Value {
   const std::string& word() const { return statement->word(place); }
 };
 
-Value findValue(std::string_view phrase) {
+Value findValue(Phrase phrase) {
   Value value{cmgnck(phrase), wordsOf(phrase).size() + 1};
   if (!value.statement) return value;
   if (value.word() == "=") ++value.place;
@@ -60,13 +60,13 @@ Value findValue(std::string_view phrase) {
   return value;
 }
 
-[[noreturn]] void refuseValue(std::string_view phrase, std::string_view kind) {
+[[noreturn]] void refuseValue(Phrase phrase, std::string_view kind) {
   refuse(filled("E-Expected {} in Command file statement", kind), "Expected {} after \b\"{}\".", kind,
          phrase);
 }
 
 /// A single value is followed by ";", and its statement stands once.
-void endValue(const Value& value, std::string_view phrase) {
+void endValue(const Value& value, Phrase phrase) {
   if (const std::string& next = value.statement->word(value.place + 1); next != ";") {
     reach(value.place + 1);
     refuse("E-Error in Command file statement", " Expected ';' but found '{}'.", next);
@@ -78,14 +78,14 @@ void endValue(const Value& value, std::string_view phrase) {
 }
 
 /// The value of a statement that offers a choice of words.
-Value findOption(std::string_view phrase) {
+Value findOption(Phrase phrase) {
   const Value value = findValue(phrase);
   if (value.statement && value.word() == ";") refuseValue(phrase, "word");
   if (value.statement) endValue(value, phrase);
   return value;
 }
 
-[[noreturn]] void refuseOption(const Value& value, std::string_view phrase) {
+[[noreturn]] void refuseOption(const Value& value, Phrase phrase) {
   if (!value.statement->key.empty()) {
     refuse(filled("E-Unexpected option {} on command line", value.word()),
            " This isn't one of the values that it can have.");
@@ -114,7 +114,7 @@ void replaceStatement(const std::vector<std::string>& words, const std::string& 
   const auto value = std::ranges::find(words, "=");
   std::string phrase;
   for (auto word = words.begin(); word != value && *word != ";"; ++word) phrase += *word + ' ';
-  while (cmgnck(phrase)) continue;
+  while (cmgnck(Phrase::made(phrase))) continue;
   const int number = static_cast<int>(ovcm::statements.size()) + 1;
   ovcm::statements.push_back({words, joined(words), number, 0, key});
 }
@@ -160,7 +160,7 @@ Instruction typedList(std::string_view text) {
   return takeUpList(list);
 }
 
-const Instruction* cmgnck(std::string_view phrase) {
+const Instruction* cmgnck(Phrase phrase) {
   const std::vector<std::string> words = wordsOf(phrase);
   for (Instruction& statement : ovcm::statements) {
     if (statement.taken || !begins(statement, words)) continue;
@@ -171,27 +171,27 @@ const Instruction* cmgnck(std::string_view phrase) {
   return nullptr;
 }
 
-std::vector<const Instruction*> takeAll(std::initializer_list<std::string_view> phrases) {
+std::vector<const Instruction*> takeAll(std::initializer_list<Phrase> phrases) {
   std::vector<const Instruction*> found;
-  for (const std::string_view phrase : phrases) {
+  for (const Phrase phrase : phrases) {
     while (const Instruction* statement = cmgnck(phrase)) found.push_back(statement);
   }
   std::ranges::sort(found, {}, &Instruction::number);
   return found;
 }
 
-void giveBack(std::string_view phrase) {
+void giveBack(Phrase phrase) {
   const std::vector<std::string> words = wordsOf(phrase);
   for (Instruction& statement : ovcm::statements) statement.taken &= !begins(statement, words);
 }
 
-bool isGiven(std::string_view phrase) {
+bool isGiven(Phrase phrase) {
   return std::ranges::any_of(ovcm::statements, [words = wordsOf(phrase)](const Instruction& statement) {
     return !statement.taken && begins(statement, words);
   });
 }
 
-std::optional<std::string> takeWord(std::string_view phrase) {
+std::optional<std::string> takeWord(Phrase phrase) {
   Routine here{"CMPSC"};
   const Value value = findValue(phrase);
   if (!value.statement) return {};
@@ -200,7 +200,7 @@ std::optional<std::string> takeWord(std::string_view phrase) {
   return value.word();
 }
 
-std::optional<int> takeInteger(std::string_view phrase, bool mayBeNegative) {
+std::optional<int> takeInteger(Phrase phrase, bool mayBeNegative) {
   Routine here{"CMPSC"};
   const Value value = findValue(phrase);
   if (!value.statement) return {};
@@ -217,7 +217,7 @@ std::optional<int> takeInteger(std::string_view phrase, bool mayBeNegative) {
   return number;
 }
 
-std::optional<float> takeReal(std::string_view phrase) {
+std::optional<float> takeReal(Phrase phrase) {
   Routine here{"CMPSC"};
   const Value value = findValue(phrase);
   if (!value.statement) return {};
@@ -227,7 +227,7 @@ std::optional<float> takeReal(std::string_view phrase) {
   return number;
 }
 
-std::optional<char> cmpsoc(std::string_view phrase, std::string_view letters) {
+std::optional<char> cmpsoc(Phrase phrase, std::string_view letters) {
   Routine here{"CMPSOC"};
   const Value value = findOption(phrase);
   if (!value.statement) return {};
@@ -237,7 +237,7 @@ std::optional<char> cmpsoc(std::string_view phrase, std::string_view letters) {
   refuseOption(value, phrase);
 }
 
-std::optional<bool> cmpyn(std::string_view phrase, std::string_view yesText, std::string_view noText) {
+std::optional<bool> cmpyn(Phrase phrase, std::string_view yesText, std::string_view noText) {
   Routine here{"CMPYN"};
   const Value value = findOption(phrase);
   if (!value.statement) return {};

@@ -9,6 +9,7 @@
 #include <string_view>
 #include <vector>
 
+#include "setup/phrase.h"
 #include "support/failure.h"
 #include "support/held_messages.h"
 #include "support/messages.h"
@@ -62,8 +63,6 @@ bool isQuoteLost(std::string_view line, std::string_view rest);
 /// A list that the user has typed, in the form of a statement, for the readers of lists.
 Instruction typedList(std::string_view text);
 
-// Phrases spell each keyword in full, in any case: "log file =", "exogenous".
-
 /// Adds the statement that a key of the command line stands for, by its words in full. It wins over those of
 /// the file with the same keywords.
 void replaceStatement(const std::vector<std::string>& words, const std::string& key);
@@ -76,29 +75,29 @@ void tellUseless();
 std::string nameOf(const Instruction& statement);
 
 /// The next statement that begins with the phrase, now taken; null when there is none left.
-const Instruction* cmgnck(std::string_view phrase);
+const Instruction* cmgnck(Phrase phrase);
 
 /// Every statement that begins with one of the phrases, in the order of the file, now taken.
-std::vector<const Instruction*> takeAll(std::initializer_list<std::string_view> phrases);
+std::vector<const Instruction*> takeAll(std::initializer_list<Phrase> phrases);
 
 /// Statements that begin with the phrase can be taken once more.
-void giveBack(std::string_view phrase);
+void giveBack(Phrase phrase);
 
 /// Whether a statement that nobody has taken begins with the phrase.
-bool isGiven(std::string_view phrase);
+bool isGiven(Phrase phrase);
 
 // The value of a statement that may stand once and has one value: the word after the phrase and its "=".
 // Nothing when the statement is absent; a second statement, a missing value or one of the wrong kind is an
 // error.
-std::optional<std::string> takeWord(std::string_view phrase);
-std::optional<int> takeInteger(std::string_view phrase, bool mayBeNegative = false);
-std::optional<float> takeReal(std::string_view phrase);
+std::optional<std::string> takeWord(Phrase phrase);
+std::optional<int> takeInteger(Phrase phrase, bool mayBeNegative = false);
+std::optional<float> takeReal(Phrase phrase);
 
 /// The letter, one of those given, that the value begins with.
-std::optional<char> cmpsoc(std::string_view phrase, std::string_view letters);
+std::optional<char> cmpsoc(Phrase phrase, std::string_view letters);
 
 /// The answer of a yes/no statement, told as "(yes text.)" or "(no text.)".
-std::optional<bool> cmpyn(std::string_view phrase, std::string_view yesText, std::string_view noText);
+std::optional<bool> cmpyn(Phrase phrase, std::string_view yesText, std::string_view noText);
 
 /// A file name from a statement: without its quotes, and with the name of the Command file in the place of
 /// "<cmf>". A suffix that is given (".sl4") is taken off if it is there.

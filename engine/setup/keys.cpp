@@ -58,6 +58,10 @@ constexpr Key keys[] = {
     {"likeserv2", Value::None, "likeserv = 2 ;", ""},
 };
 
+static_assert(std::ranges::all_of(keys, [](const Key& key) {
+  return phrases::isKnown(key.statement.substr(0, key.statement.find("{}")));
+}));
+
 /// What is wrong with a value that should be a number that isn't negative.
 std::string whyNoNumber(std::string_view value) {
   if (value.size() > 1 && value.front() == '-' && ovchtr(value)) return "negative";

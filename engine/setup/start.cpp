@@ -197,7 +197,7 @@ void readInstructions(const CommandLine& line) {
     kgrcmf(line.commandFile);
   }
   for (const CommandLine::Choice& choice : line.choices) {
-    if (!isGiven(choice.phrase)) readStatements(choice.text);
+    if (!isGiven(Phrase::made(choice.phrase))) readStatements(choice.text);
   }
   openNamedLog();
   for (const GivenKey& key : keys) carryOut(key);

@@ -229,6 +229,12 @@ inline constexpr StatementForm statementForms[] = {
     {"debug options = ... ;", "Numbers of switches for those who look for faults in the program."},
 };
 
+/// Statements that only keys of the command line stand for.
+inline constexpr std::string_view keyForms[] = {
+    "key-steps = ... ;", "msc = * ;",        "likeserv = * ;",  "aaflsi = * ;",
+    "aaflsia = * ;",     "aafllast = yes ;", "csiflud = * * ;", "csifludexsi = * ;",
+};
+
 /// Statements in the model's language, by examples. Together they are a Command file that runs with the
 /// sample.
 inline constexpr StatementForm extraForms[] = {
