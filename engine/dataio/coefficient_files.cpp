@@ -30,110 +30,73 @@ namespace {
 
 constexpr int slcVersion = 6;
 
-/// How many entries of a column belong on the file.
-enum class Length {
-  Sets,
-  Subsets,
-  SubsetStarts,
-  SubsetPositions,
-  Reads,
-  Coefficients,  ///< those that may be on the file
-  AllCoefficients,
-  Statements,
-  Elements,
-  Arguments  ///< of the coefficients
-};
+using Texts = std::vector<std::string>;
+using Integers = std::vector<int>;
+
+/// The first entries of a column, or those of the first coefficients.
+template <class T>
+std::vector<T> firstOf(std::vector<T> entries, int number) {
+  entries.resize(static_cast<std::size_t>(number));
+  return entries;
+}
+
+/// The sets of the arguments of the first coefficients.
+Integers argumentsOf(int last) {
+  const auto lengths = rxinc1::csnind.begin();
+  return firstOf(rxinc1::csstn.all(), std::accumulate(lengths, lengths + last, 0));
+}
 
 /// How far each small set begins behind its big set, when they are intertemporal.
-std::vector<int> offsets() {
-  std::vector<int> offsets;
+Integers offsets(int) {
+  Integers offsets;
   for (int s = 1; s <= rxinc5::numss; ++s) offsets.push_back(periodsBefore(s));
   return offsets;
 }
 
-using Column =
-    std::variant<const Store<int>*, LetterColumn, const Store<std::string>*, std::vector<int> (*)()>;
-
+/// A header, and what it tells of the registry. last: the last coefficient that may be on the file.
 struct InformationRow {
   const char* header;
   const char* longName;
-  Length length;
-  Column column;
+  std::variant<Integers (*)(int last), Texts (*)(int last)> values;
   int width = 1;  ///< of texts
 };
 
 const InformationRow setRows[] = {
-    {"SZUB", "SZUB", Length::Sets, &rxinc5::szub},
-    {"SSZ ", "SSZ - set sizes", Length::Sets, &rxinc5::ssz},
-    {"SIST", "STIST - intertemporal set start positions", Length::Sets, &rxinc5::stist},
-    {"STNM", "STNM - set names", Length::Sets, &rxinc5::stnm, 12},
-    {"STTP", "STTP - set types: i (intertemporal) or n (non-intertemporal)", Length::Sets, &rxinc5::sttp},
-    {"STIM", "STISTM - intertemporal set element stems", Length::Sets, &rxinc5::stistm, 6},
-    {"ELST", "STELST", Length::Sets, &rxinc5::stelst},
-    {"STLB", "STLB", Length::Sets, &rxinc5::stlb, 80},
-    {"ELAD", "ELAD", Length::Sets, &rxinc5::elad},
-    {"STEL", "STEL", Length::Elements, &rxinc3::stel, 12},
-    {"SSMP", "SSMAP", Length::SubsetPositions, &rxinc6::ssmp},
-    {"SSIO", "SSIOS", Length::Subsets, offsets},
-    {"SSMS", "SSMPST", Length::SubsetStarts, &rxinc5::ssmpst},
-    {"SSLS", "SSLTSN", Length::Subsets, &rxinc5::ssltsn},
-    {"SSBS", "SSBGSN", Length::Subsets, &rxinc5::ssbgsn},
-    {"STPS", "STPOSTSIM", Length::Sets, &rxinc5::stpostsim},
-    {"SSPS", "SSPOSTSIM", Length::Subsets, &rxinc5::sspostsim},
+    {"SZUB", "SZUB", [](int) { return rxinc5::szub.all(); }},
+    {"SSZ ", "SSZ - set sizes", [](int) { return rxinc5::ssz.all(); }},
+    {"SIST", "STIST - intertemporal set start positions", [](int) { return rxinc5::stist.all(); }},
+    {"STNM", "STNM - set names", [](int) { return rxinc5::stnm.all(); }, 12},
+    {"STTP", "STTP - set types: i (intertemporal) or n (non-intertemporal)",
+     [](int) { return codesOf(rxinc5::sttp); }},
+    {"STIM", "STISTM - intertemporal set element stems", [](int) { return rxinc5::stistm.all(); }, 6},
+    {"ELST", "STELST", [](int) { return codesOf(rxinc5::stelst); }},
+    {"STLB", "STLB", [](int) { return rxinc5::stlb.all(); }, 80},
+    {"ELAD", "ELAD", [](int) { return rxinc5::elad.all(); }},
+    {"STEL", "STEL", [](int) { return rxinc3::stel.all(); }, 12},
+    {"SSMP", "SSMAP", [](int) { return rxinc6::ssmp.all(); }},
+    {"SSIO", "SSIOS", offsets},
+    {"SSMS", "SSMPST", [](int) { return firstOf(rxinc5::ssmpst.all(), rxinc5::numss + 1); }},
+    {"SSLS", "SSLTSN", [](int) { return rxinc5::ssltsn.all(); }},
+    {"SSBS", "SSBGSN", [](int) { return rxinc5::ssbgsn.all(); }},
+    {"STPS", "STPOSTSIM", [](int) { return codesOf(rxinc5::stpostsim); }},
+    {"SSPS", "SSPOSTSIM", [](int) { return codesOf(rxinc5::sspostsim); }},
 };
-
 const InformationRow readRows[] = {
-    {"RDTX", "RDTXOR", Length::Reads, &rxinc1::rdtxor},
-    {"RDLN", "RDLNM", Length::Reads, &rxinc1::rdlnm, 70},
+    {"RDTX", "RDTXOR", [](int) { return codesOf(rxinc1::rdtxor); }},
+    {"RDLN", "RDLNM", [](int) { return rxinc1::rdlnm.all(); }, 70},
 };
-
 const InformationRow coefficientRows[] = {
-    {"CSNM", "CSNAM", Length::Coefficients, &rxinc1::csnam, 12},
-    {"CSNI", "CSNIND", Length::Coefficients, &rxinc1::csnind},
-    {"CSSN", "CSSTN", Length::Arguments, &rxinc1::csstn},
-    {"CSLB", "CSLB", Length::Coefficients, &rxinc1::cslb, 80},
-    {"CSTP", "CSTP", Length::Coefficients, &rxinc1::cstp},
-    {"CSMD", "CSMPDM", Length::Coefficients, &rxinc1::csmpdm},
-    {"CSMC", "CSMPCD", Length::Coefficients, &rxinc1::csmpcd},
-    {"CSPS", "CSPOSTSIM", Length::Coefficients, &rxinc1::cspostsim},
-    {"IGPS", "IGPOSTSIM", Length::Statements, &rxinc5::igpostsim},
-    {"CSCL", "CSCALC", Length::AllCoefficients, &rxinc1::cscalc},
+    {"CSNM", "CSNAM", [](int last) { return firstOf(rxinc1::csnam.all(), last); }, 12},
+    {"CSNI", "CSNIND", [](int last) { return firstOf(rxinc1::csnind.all(), last); }},
+    {"CSSN", "CSSTN", argumentsOf},
+    {"CSLB", "CSLB", [](int last) { return firstOf(rxinc1::cslb.all(), last); }, 80},
+    {"CSTP", "CSTP", [](int last) { return firstOf(codesOf(rxinc1::cstp), last); }},
+    {"CSMD", "CSMPDM", [](int last) { return firstOf(rxinc1::csmpdm.all(), last); }},
+    {"CSMC", "CSMPCD", [](int last) { return firstOf(rxinc1::csmpcd.all(), last); }},
+    {"CSPS", "CSPOSTSIM", [](int last) { return firstOf(codesOf(rxinc1::cspostsim), last); }},
+    {"IGPS", "IGPOSTSIM", [](int) { return codesOf(rxinc5::igpostsim); }},
+    {"CSCL", "CSCALC", [](int) { return codesOf(rxinc1::cscalc); }},
 };
-
-/// last: the last coefficient that may be on the file.
-int entriesOf(Length length, int last) {
-  switch (length) {
-    case Length::Sets:
-      return rxinc5::numst;
-    case Length::Subsets:
-      return rxinc5::numss;
-    case Length::SubsetStarts:
-      return rxinc5::numss + 1;
-    case Length::SubsetPositions:
-      return rxinc6::ssmp.size();
-    case Length::Reads:
-      return rxinc1::numrd;
-    case Length::Coefficients:
-      return last;
-    case Length::AllCoefficients:
-      return rxinc1::numcs;
-    case Length::Statements:
-      return rxinc5::numig;
-    case Length::Elements:
-      return rxinc3::stel.size();
-    case Length::Arguments:
-      return std::accumulate(rxinc1::csnind.begin(), rxinc1::csnind.begin() + last, 0);
-  }
-  return 0;
-}
-
-/// The entries of a column, filled up when the registry has fewer.
-template <class T>
-std::vector<T> entries(const Store<T>& column, int number) {
-  std::vector<T> result = column.all();
-  result.resize(static_cast<std::size_t>(number));
-  return result;
-}
 
 /// A file that is being written, from its first values to the end of the run.
 struct ValuesFile {
@@ -149,17 +112,10 @@ std::optional<ValuesFile> before, after;
 
 void ValuesFile::write(std::span<const InformationRow> rows) {
   for (const InformationRow& row : rows) {
-    const int number = entriesOf(row.length, last);
-    if (const auto* made = std::get_if<std::vector<int> (*)()>(&row.column)) {
-      out.integers(row.header, row.longName, (*made)());
-    } else if (const auto* integers = std::get_if<const Store<int>*>(&row.column)) {
-      out.integers(row.header, row.longName, entries(**integers, number));
-    } else if (const auto* letters = std::get_if<LetterColumn>(&row.column)) {
-      std::vector<std::string> texts = letters->texts();
-      texts.resize(static_cast<std::size_t>(number), " ");
-      out.texts(row.header, row.longName, texts, row.width);
+    if (const auto* integers = std::get_if<0>(&row.values)) {
+      out.integers(row.header, row.longName, (*integers)(last));
     } else {
-      out.texts(row.header, row.longName, entries(*std::get<2>(row.column), number), row.width);
+      out.texts(row.header, row.longName, std::get<1>(row.values)(last), row.width);
     }
   }
 }
