@@ -32,11 +32,9 @@ har::Header headerFor(const Economy& country, int coefficient, const std::string
   header.name = name;
   header.coefficient = rxinc1::csnam(coefficient);
   header.longName = rxinc1::cslb(coefficient).substr(0, 70);
-  header.rank = rxinc1::csnind(coefficient);
-  for (int k = 1; k <= header.rank; ++k) {
-    const int set = rxinc1::coefficientSet(coefficient, k);
+  for (const int set : rxinc1::csstn(coefficient)) {
     const auto elements = elementsOf(country, set);
-    header.sizes(k) = static_cast<int>(elements.size());
+    header.sizes(++header.rank) = static_cast<int>(elements.size());
     header.arguments.push_back({rxinc5::stnm(set), har::Argument::Kind::Known, elements});
   }
   return header;

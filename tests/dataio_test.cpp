@@ -87,9 +87,7 @@ void addCoefficient(const std::string& name, const std::string& label, DataType 
   ++rxinc1::numcs;
   rxinc1::csnam.push_back(name);
   rxinc1::cslb.push_back(label);
-  rxinc1::csnind.push_back(static_cast<int>(sets.size()));
-  rxinc1::csstnp.push_back(rxinc1::csstn.size() + 1);
-  for (int set : sets) rxinc1::csstn.push_back(set);
+  rxinc1::csstn.push_back(sets);
   rxinc1::cstp.push_back(type);
   rxinc1::csiufm.push_back(updated);
   rxinc1::cscalc.push_back(true);

@@ -125,11 +125,11 @@ TEST_F(WholeModel, KnowsWhereItsStatementsStand) {
       {Set, "Set"},       {Subset, "Set|Subset"},     {Read, "Read"},
       {Write, "Write"},   {Display, "Display"},       {Formula, "Formula|Condensed|Assertion|Set"},
       {Update, "Update"}, {ZeroDivide, "Zerodivide"}, {None, "Backsolve"}};
-  for (int item = 1, first = 1; item <= rxinc5::numig; first += rxinc5::ncsrig(item++)) {
+  for (int item = 1; item <= rxinc5::numig; ++item) {
     const std::string text = upperCase(describedStatement(item));
     const StatementKind kind = rxinc5::igtp(item);
     EXPECT_THAT(text, testing::MatchesRegex("(" + upperCase(words.at(kind)) + ")[^;]*")) << item;
-    const int made = kind == Formula || kind == Read ? rxinc5::csrig(first) : 0;
+    const int made = kind == Formula || kind == Read ? rxinc5::csrig(item).front() : 0;
     EXPECT_THAT(text, testing::HasSubstr(made > 0 ? upperCase(rxinc1::csnam(made)) : "")) << item;
   }
 }

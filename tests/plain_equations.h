@@ -215,9 +215,10 @@ class Equations {
     Place target(int variable) {
       word();
       const std::size_t arguments = at_;
-      for (int k = 1; k <= rxinc1::vcnind(variable); ++k) {
-        take(k == 1 ? '(' : ',');
-        addIndex(word(), rxinc1::variableSet(variable, k));
+      bool isFirst = true;
+      for (const int set : rxinc1::vcstn(variable)) {
+        take(std::exchange(isFirst, false) ? '(' : ',');
+        addIndex(word(), set);
       }
       at_ = arguments;
       return component(VariableNo{variable});

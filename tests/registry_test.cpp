@@ -219,6 +219,7 @@ TEST_F(AuxiliaryFiles, HoldTheseStatementRecords) {
 
 // A list that misses a coefficient would let the program skip its formula without a word.
 TEST_F(AuxiliaryFiles, GiveTheProgramTheSameRegistry) {
+  using List = std::vector<int>;
   translation::writeAuxiliaryFiles(tinyModel(), stem, origin);
   rxinc1::csnam.clear();
   rxinc1::numcs = rxinc5::numst = rxinc1::numrd = 0;
@@ -227,8 +228,7 @@ TEST_F(AuxiliaryFiles, GiveTheProgramTheSameRegistry) {
   EXPECT_EQ(loadAuxiliaryFiles(stem, origin.creation), "<tiny 31-DEC-2026> [tiny.kmd]");
 
   EXPECT_THAT(rxinc1::csnam.all(), ElementsAre("MAKE", "SALES", "COM2IND"));
-  EXPECT_THAT(rxinc1::csstnp.all(), ElementsAre(1, 3, 4));
-  EXPECT_THAT(rxinc1::csstn.all(), ElementsAre(1, 2, 1, 1));
+  EXPECT_THAT(rxinc1::csstn.all(), ElementsAre(List{1, 2}, List{1}, List{1}));
   EXPECT_THAT(rxinc1::csnud.all(), ElementsAre(true, false, false));  // by the update
   EXPECT_THAT(rxinc1::rdcsn.all(), ElementsAre(1, 3));
   EXPECT_THAT(rxinc1::rdhd.all(), ElementsAre("MAKE", "CMAP"));
@@ -237,16 +237,16 @@ TEST_F(AuxiliaryFiles, GiveTheProgramTheSameRegistry) {
   using enum StatementKind;
   EXPECT_THAT(rxinc5::igtp.all(),
               ElementsAre(Set, Set, Set, Subset, Read, Read, Formula, Display, None, Update));
-  EXPECT_THAT(rxinc5::ncsrig.all(), ElementsAre(0, 0, 0, 0, 1, 1, 2, 1, 0, 0));
-  EXPECT_THAT(rxinc5::csrig.all(), ElementsAre(1, 3, 2, 1, 2));
+  const List none;
+  EXPECT_THAT(rxinc5::csrig.all(),
+              ElementsAre(none, none, none, none, List{1}, List{3}, List{2, 1}, List{2}, none, none));
   EXPECT_THAT(rxinc3::stel.all(), ElementsAre("food", "tools", "food"));
   EXPECT_THAT(rxinc5::elad.all(), ElementsAre(1, 0, 3));
 
-  EXPECT_THAT(rxinc1::ncsmvc.all(),
-              ElementsAre(1, 0));  // the submatrix of x holds MAKE, that of v a constant
-  EXPECT_THAT(rxinc1::csmvc.all(), ElementsAre(1));
-  EXPECT_THAT(rxinc1::udcvi.all(), ElementsAre(1, -1));
-  EXPECT_THAT(rxinc1::eqstn.all(), ElementsAre(2));
+  // The submatrix of x holds MAKE, that of v a constant.
+  EXPECT_THAT(rxinc1::csmvc.all(), ElementsAre(List{1}, none));
+  EXPECT_THAT(rxinc1::udcvi.all(), ElementsAre(List{1, -1}));
+  EXPECT_THAT(rxinc1::eqstn.all(), ElementsAre(List{2}));
   EXPECT_TRUE(rxinc1::pgdsim);
 
   EXPECT_EQ(axs::dataStatement(5).header, "MAKE");
@@ -294,9 +294,7 @@ class Components : public testing::Test {
     rxinc3::stel.all() = {"north", "south", "west"};
     rxinc1::numvc = 1;
     rxinc1::vcnam.all() = {"x"};
-    rxinc1::vcnind.all() = {2};
-    rxinc1::vcstnp.all() = {1};
-    rxinc1::vcstn.all() = {1, 2};
+    rxinc1::vcstn.all() = {{1, 2}};
   }
 };
 

@@ -151,10 +151,8 @@ TEST(SetExpressions, FollowTheOrderOfTheirTerms) {
   elad.all() = {1, 3, 5, 0};
   constexpr int open = -1, close = -2, either = -3, both = -4, joined = -5, without = -7, element = -20;
   const auto result = [](const std::vector<int>& terms) {
-    kgbas1::ntermssetexp.all() = {0, 0, 0, static_cast<int>(terms.size())};
-    kgbas1::setexparray.all() = terms;
-    kgbas1::numsetsingleton.all() = {0, 0, 0, 1};
-    kgbas1::setsingletonarray.all() = {"extra"};
+    kgbas1::setexparray.all() = {{}, {}, {}, terms};
+    kgbas1::setsingletonarray.all() = {{}, {}, {}, {"extra"}};
     return kgstexp(4);
   };
   EXPECT_THAT(result({1, either, 2}), ElementsAre("a1", "X2", "b1"));

@@ -201,8 +201,7 @@ struct SmallModel {
       igtbn.push_back(kind == StatementKind::Write ? ++numwr : 1);
       if (kind == StatementKind::Write) wrvltp.push_back(Written::Coefficient);
       igpostsim.push_back(report);
-      ncsrig.push_back(static_cast<int>(list.size()));
-      for (const int c : list) csrig.push_back(c);
+      csrig.push_back(list);
       ++numig;
     }
   }
@@ -236,8 +235,7 @@ TEST(PassPlan, RunsOnlyWhatThePassNeeds) {
   rxinc1::numvc = 1;
   rxinc1::vclev.assign(1, 0);
   rxinc1::smnd.assign(1, true);
-  rxinc1::ncsmvc.assign(1, 1);
-  rxinc1::csmvc.assign(1, C);
+  rxinc1::csmvc.assign(1, {C});
   rxinc1::cspostsim(E) = true;
   Options options;
   options.allCoefficients = false;

@@ -44,9 +44,8 @@ class TinyModel : public ModelRun {
   }
   /// The first formula for a coefficient.
   static unsigned char& flagOf(int coefficient) {
-    int next = 1;
-    for (int item = 1;; next += rxinc5::ncsrig(item++)) {
-      if (rxinc5::igtp(item) == StatementKind::Formula && rxinc5::csrig(next) == coefficient)
+    for (int item = 1;; ++item) {
+      if (rxinc5::igtp(item) == StatementKind::Formula && rxinc5::csrig(item).front() == coefficient)
         return rxinc5::doig(item);
     }
   }

@@ -27,17 +27,12 @@ void size(int count, Stores&... stores) {
   (stores.assign(count, {}), ...);
 }
 
-/// Adds a list to all lists that stand end to end.
-void append(Store<int>& all, const std::vector<int>& list) {
-  all.all().insert(all.end(), list.begin(), list.end());
-}
-
 void fillSetsAndFiles(const language::Model& model) {
   using namespace rxinc5;
   numst = numss = numfl = 0;
   size(0, stnm, stlb, szub, elad, stelst, sttp, stpostsim, stelhd, stelfn, stistm, stiscn, stiecn, stisin,
        stiein);
-  size(0, kgbas1::ntermssetexp, kgbas1::numsetsingleton, kgbas1::setexparray, kgbas1::setsingletonarray);
+  size(0, kgbas1::setexparray, kgbas1::setsingletonarray);
   size(0, rxinc3::stel, ssltsn, ssbgsn, ssenfn, ssenhd, sspostsim);
   size(0, fllnam, fltyp, flstat, flanam, flfm, fltoo, flspsp);
   fludst.assign(1, false);
@@ -49,15 +44,13 @@ void fillSetsAndFiles(const language::Model& model) {
 void fillCoefficients(const language::Model& model) {
   using namespace rxinc1;
   numcs = static_cast<int>(model.coefficients.size());
-  size(numcs, csnam, cslb, csnind, cstp, csiufm, csnud, csrange, csbound, cspostsim, csdif, csmpdm, csmpcd,
+  size(numcs, csnam, cslb, csstn, cstp, csiufm, csnud, csrange, csbound, cspostsim, csdif, csmpdm, csmpcd,
        csmptp);
-  csstn.clear();
   for (const language::CoefficientDeclaration& coefficient : model.coefficients) {
     const int c = coefficient.number;
     csnam(c) = coefficient.name;
     cslb(c) = coefficient.label;
-    csnind(c) = static_cast<int>(coefficient.sets.size());
-    append(csstn, coefficient.sets);
+    csstn(c) = coefficient.sets;
     cstp(c) = coefficient.type;
     csiufm(c) = coefficient.updated;
     csrange(c) = !coefficient.range.empty();
@@ -70,7 +63,6 @@ void fillCoefficients(const language::Model& model) {
   }
   nucs = static_cast<int>(
       std::ranges::count(model.coefficients, false, &language::CoefficientDeclaration::condensation));
-  ncsstn = csstn.size();
 
   Uses afterSolution;
   for (const std::vector<Statement>* stage : {&model.backsolves, &model.updates}) {
@@ -89,9 +81,8 @@ void fillCoefficients(const language::Model& model) {
 void fillVariables(const language::Model& model) {
   using namespace rxinc1;
   numvc = static_cast<int>(model.variables.size());
-  size(numvc, vcnam, vclb, vcnind, vcstat, vcpgch, vctp, vclev, vclevc, ncsmvc);
-  size(0, vcstn, csmvc, cvctp, bvctp);
-  dcvcstn = dbvcstn = 0;
+  size(numvc, vcnam, vclb, vcstn, vcstat, vcpgch, vctp, vclev, vclevc, csmvc);
+  size(0, cvctp, bvctp);
   std::vector<Uses> submatrices(model.variables.size() + 1);
   for (const language::Equation& equation : model.equations) {
     for (const language::Submatrix& submatrix : equation.submatrices) {
@@ -104,25 +95,17 @@ void fillVariables(const language::Model& model) {
     const int v = variable.number;
     vcnam(v) = variable.name;
     vclb(v) = variable.label;
-    vcnind(v) = static_cast<int>(variable.sets.size());
-    append(vcstn, variable.sets);
+    vcstn(v) = variable.sets;
     vcstat(v) = variable.status;
     vcpgch(v) = true;
     vctp(v) = variable.kind;
     vclev(v) = variable.levels;
     vclevc(v) = variable.level;
-    const std::vector<int>& coefficients = submatrices[static_cast<std::size_t>(v)].coefficients;
-    ncsmvc(v) = static_cast<int>(coefficients.size());
-    append(csmvc, coefficients);
+    csmvc(v) = submatrices[static_cast<std::size_t>(v)].coefficients;
     if (variable.status != Status::System && variable.status != Status::Backsolved) continue;
     bvctp.push_back(variable.kind);
-    dbvcstn += vcnind(v);
-    if (variable.status != Status::System) continue;
-    cvctp.push_back(variable.kind);
-    dcvcstn += vcnind(v);
+    if (variable.status == Status::System) cvctp.push_back(variable.kind);
   }
-  nvcstn = vcstn.size();
-  dcsmvc = csmvc.size();
   numcvc = cvctp.size();
   numbvc = bvctp.size();
 }
@@ -142,14 +125,13 @@ void fillEquations(const language::Model& model) {
   numeq = 0;
   for (const language::Equation& equation : model.equations) numeq = std::max(numeq, equation.number);
   for (const Statement& backsolve : model.backsolves) numeq = std::max(numeq, backsolve.equation);
-  size(numeq, eqnam, eqlb, eqnind, eqnsubmat);
+  size(numeq, eqnam, eqlb, eqstn, eqnsubmat);
   eqstat.assign(numeq, EquationStatus::Eliminated);
-  std::vector<std::vector<int>> sets(static_cast<std::size_t>(numeq) + 1);
   for (const Statement& backsolve : model.backsolves) {
     if (backsolve.equation == 0) continue;
     eqnam(backsolve.equation) = "E_" + vcnam(backsolve.number);
     eqstat(backsolve.equation) = EquationStatus::Backsolving;
-    sets[static_cast<std::size_t>(backsolve.equation)] = numbered(model.variables, backsolve.number).sets;
+    eqstn(backsolve.equation) = numbered(model.variables, backsolve.number).sets;
   }
   for (const language::Equation& equation : model.equations) {
     const int e = equation.number;
@@ -157,16 +139,10 @@ void fillEquations(const language::Model& model) {
     eqlb(e) = equation.label;
     eqstat(e) = equation.status;
     eqnsubmat(e) = static_cast<int>(equation.submatrices.size());
-    sets[static_cast<std::size_t>(e)] = argumentSets(equation.indices, equation.rows);
+    eqstn(e) = argumentSets(equation.indices, equation.rows);
   }
-  eqstn.clear();
   eqpgch.clear();
-  for (int e = 1; e <= numeq; ++e) {
-    eqnind(e) = static_cast<int>(sets[static_cast<std::size_t>(e)].size());
-    append(eqstn, sets[static_cast<std::size_t>(e)]);
-    eqpgch.push_back(eqstat(e) != EquationStatus::Eliminated);
-  }
-  neqstn = eqstn.size();
+  for (const EquationStatus status : eqstat) eqpgch.push_back(status != EquationStatus::Eliminated);
   numceq = static_cast<int>(std::ranges::count(eqstat, EquationStatus::System));
 }
 
@@ -222,9 +198,8 @@ void fillStatements(const language::Model& model) {
   note(model.updates);
   numig = std::max(0, static_cast<int>(byItem.size()) - 1);
   kgbas1::kmdfiles.clear();
-  size(numig, igtp, iglno, igfile, igtbn, ncsrig);
+  size(numig, igtp, iglno, igfile, igtbn, csrig);
   igpostsim.assign(numig, false);
-  csrig.clear();
   std::map<StatementKind, int> numbers;  // of the statements of each kind so far
   for (int item = 1; item <= numig; ++item) {
     const Statement* statement = byItem[static_cast<std::size_t>(item)];
@@ -235,11 +210,8 @@ void fillStatements(const language::Model& model) {
     iglno(item) = statement->source.line;
     igfile(item) = descriptionFile(statement->source.file);
     if (kind != StatementKind::None) igtbn(item) = ++numbers[kind];
-    const std::vector<int> used = usedBy(model, *statement);
-    ncsrig(item) = static_cast<int>(used.size());
-    append(csrig, used);
+    csrig(item) = usedBy(model, *statement);
   }
-  dcsrig = csrig.size();
   const auto count = [](StatementKind kind) { return static_cast<int>(std::ranges::count(igtp, kind)); };
   numfm = count(StatementKind::Formula);
   numds = count(StatementKind::Display);
@@ -285,17 +257,15 @@ void fillReadsAndWrites(const language::Model& model) {
 
 void fillUpdates(const language::Model& model) {
   using namespace rxinc1;
-  size(0, udtp, udlscn, udncvi, udcvi);
+  size(0, udtp, udlscn, udcvi);
   for (const Statement& update : model.updates) {
     if (update.kind != Kind::Update) continue;
     Uses uses;
     uses.add(update);
-    for (int& variable : uses.variables) variable = -variable;
     udtp.push_back(update.updateKind);
     udlscn.push_back(update.number);
-    udncvi.push_back(static_cast<int>(uses.coefficients.size() + uses.variables.size()));
-    append(udcvi, uses.coefficients);
-    append(udcvi, uses.variables);
+    udcvi.push_back(uses.coefficients);
+    for (const int variable : uses.variables) udcvi.all().back().push_back(-variable);
   }
   numud = udtp.size();
 }
@@ -315,9 +285,10 @@ void fillComplementarities(const language::Model& model) {
   };
   for (const language::ComplementarityDeclaration& one : model.complementarities) {
     const Bound &lower = one.lower, &upper = one.upper;
-    append(rxcomp::cpint,
-           {one.variable, one.expression, levelsOf(one.variable), levelsOf(one.expression), lower.coefficient,
-            upper.coefficient, one.release, 0, lower.distance, 0, upper.distance});
+    for (const int number :
+         {one.variable, one.expression, levelsOf(one.variable), levelsOf(one.expression), lower.coefficient,
+          upper.coefficient, one.release, 0, lower.distance, 0, upper.distance})
+      rxcomp::cpint.push_back(number);
     const char bounds = upper.text.empty() ? 'L' : lower.text.empty() ? 'U' : 'B';
     rxcomp::cpchar.push_back(std::string{bounds, kind(lower), kind(upper)} + padded(one.name, 20) +
                              constant(lower) + constant(upper));

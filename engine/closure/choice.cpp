@@ -97,17 +97,17 @@ std::optional<std::vector<int>> positionsOf(const NamedArguments::Argument& argu
 /// The components that the arguments pick, the first argument running fastest.
 std::vector<int> clcmpa(const std::vector<NamedArguments::Argument>& arguments, int variable) {
   Routine here{"CLCMPA"};
-  const int expected = rxinc1::vcnind(variable);
-  if (static_cast<int>(arguments.size()) != expected) {
+  const std::vector<int>& sets = rxinc1::vcstn(variable);
+  if (arguments.size() != sets.size()) {
     refuse("E-Unexpected input in non-recovery mode",
-           "\n Expected {} arguments for variable '{}',\n but found {}.", expected, rxinc1::vcnam(variable),
-           arguments.size());
+           "\n Expected {} arguments for variable '{}',\n but found {}.", sets.size(),
+           rxinc1::vcnam(variable), arguments.size());
   }
   std::vector<int> components{1};
   int stride = 1;
-  for (int k = 1; k <= expected; ++k) {
-    const NamedArguments::Argument& argument = arguments[static_cast<std::size_t>(k - 1)];
-    const int set = rxinc1::variableSet(variable, k);
+  for (std::size_t k = 0; k < sets.size(); ++k) {
+    const NamedArguments::Argument& argument = arguments[k];
+    const int set = sets[k];
     const auto positions = positionsOf(argument, set);
     if (!positions) {
       refuse("E-Unexpected input in non-recovery mode",

@@ -19,7 +19,7 @@ constexpr float infinity = std::numeric_limits<float>::infinity();
 
 /// Where the components of the complementarity are among those of a coefficient.
 std::vector<int> placesIn(int coefficient, const std::vector<int>& sets, std::size_t components) {
-  if (rxinc1::csnind(coefficient) == 0) return std::vector<int>(components, 1);
+  if (rxinc1::csstn(coefficient).empty()) return std::vector<int>(components, 1);
   const Section section = sectionOf(CoefficientNo{coefficient}, sets, {});
   std::vector<int> all(static_cast<std::size_t>(section.full.product()));
   std::iota(all.begin(), all.end(), 1);

@@ -55,10 +55,10 @@ class InformationFile {
 
   void writeVariable(int number, int v, char letter) {
     write(rightAligned(number, 5) + ' ' + padded(rxinc1::vcnam(v), 15) + ' ' +
-          rightAligned(rxinc1::ncp(v), 10) + ' ' + rightAligned(rxinc1::vcnind(v), 5) + ' ' + letter +
-          rxinc1::vclb(v));
+          rightAligned(rxinc1::ncp(v), 10) + ' ' + rightAligned(std::ssize(rxinc1::vcstn(v)), 5) + ' ' +
+          letter + rxinc1::vclb(v));
     std::string sets;
-    for (int k = 1; k <= rxinc1::vcnind(v); ++k) sets += rightAligned(rxinc1::variableSet(v, k), 5);
+    for (const int set : rxinc1::vcstn(v)) sets += rightAligned(set, 5);
     if (!sets.empty()) file_.writeLine(sets);
   }
 

@@ -42,8 +42,9 @@ std::vector<T> firstOf(std::vector<T> entries, int number) {
 
 /// The sets of the arguments of the first coefficients.
 Integers argumentsOf(int last) {
-  const auto lengths = rxinc1::csnind.begin();
-  return firstOf(rxinc1::csstn.all(), std::accumulate(lengths, lengths + last, 0));
+  Lists<int> sets = rxinc1::csstn;
+  sets.resize(last);
+  return joined(sets);
 }
 
 /// How far each small set begins behind its big set, when they are intertemporal.
@@ -87,7 +88,7 @@ const InformationRow readRows[] = {
 };
 const InformationRow coefficientRows[] = {
     {"CSNM", "CSNAM", [](int last) { return firstOf(rxinc1::csnam.all(), last); }, 12},
-    {"CSNI", "CSNIND", [](int last) { return firstOf(rxinc1::csnind.all(), last); }},
+    {"CSNI", "CSNIND", [](int last) { return firstOf(lengthsOf(rxinc1::csstn), last); }},
     {"CSSN", "CSSTN", argumentsOf},
     {"CSLB", "CSLB", [](int last) { return firstOf(rxinc1::cslb.all(), last); }, 80},
     {"CSTP", "CSTP", [](int last) { return firstOf(codesOf(rxinc1::cstp), last); }},

@@ -125,7 +125,7 @@ void requireValues() {
         rxinc1::csnam(c));
     fail("E-SLC file lacks values");
   };
-  std::ranges::for_each(rxinc1::csmvc, check);
+  std::ranges::for_each(joined(rxinc1::csmvc), check);
   for (int c = 1; c <= rxinc1::numcs; ++c) {
     if (rxinc1::csnud(c)) check(c);
   }

@@ -53,9 +53,7 @@ int addItem(StatementKind kind, int numberOfKind, bool postSimulation, const std
   iglno.push_back(0);
   igfile.push_back(0);
   doig.push_back(false);
-  ncsrig.push_back(static_cast<int>(needs.size()));
-  csrig.all().insert(csrig.end(), needs.begin(), needs.end());
-  dcsrig = csrig.size();
+  csrig.push_back(needs);
   return ++numig;
 }
 

@@ -14,12 +14,6 @@ namespace {
 using Kind = Statement::Kind;
 using Source = SetDeclaration::Source;
 
-/// Adds a list to all lists that stand end to end.
-template <class T>
-void append(Store<T>& all, const std::vector<T>& list) {
-  all.all().insert(all.end(), list.begin(), list.end());
-}
-
 void describeCoefficient(axs::DataStatement& record, const CoefficientDeclaration& coefficient) {
   record.type = coefficient.type;
   record.updated = coefficient.updated;
@@ -68,12 +62,10 @@ void enter(const SetDeclaration& set) {
   stisin.push_back(set.first.number);
   stiecn.push_back(set.last.parameter);
   stiein.push_back(set.last.number);
-  if (isListed) append(rxinc3::stel, set.elements);
+  if (isListed) rxinc3::stel.all().insert(rxinc3::stel.end(), set.elements.begin(), set.elements.end());
 
-  kgbas1::ntermssetexp.push_back(static_cast<int>(set.terms.size()));
-  kgbas1::numsetsingleton.push_back(static_cast<int>(set.singles.size()));
-  append(kgbas1::setexparray, set.terms);
-  append(kgbas1::setsingletonarray, set.singles);
+  kgbas1::setexparray.push_back(set.terms);
+  kgbas1::setsingletonarray.push_back(set.singles);
 }
 
 void enter(const SubsetDeclaration& subset) {

@@ -72,11 +72,8 @@ class PassPlan {
 /// Goes through the statements that belong to this pass, the last one first.
 template <class Action>
 void PassPlan::forEach(Action action) const {
-  std::size_t end = rxinc5::csrig.all().size();
   for (int i = rxinc5::numig; i >= 1; --i) {
-    const auto length = static_cast<std::size_t>(rxinc5::ncsrig(i));
-    end -= length;
-    if (rxinc5::igpostsim(i) == forReports_) action(i, List(rxinc5::csrig.all()).subspan(end, length));
+    if (rxinc5::igpostsim(i) == forReports_) action(i, List(rxinc5::csrig(i)));
   }
 }
 
@@ -95,11 +92,9 @@ void PassPlan::markProducts() {
     if (wantedFirst || alwaysMapped || updatedMapping || updates) mark(c);
   }
   if (pass_.kind != PassKind::Simulation || !options.equations) return;
-  int start = 0;
-  for (int v = 1; v <= numvc; start += ncsmvc(v++)) {
+  for (int v = 1; v <= numvc; ++v) {
     if (pass_.first && options.levelsResults && vclev(v) > 0) mark(vclev(v));
-    if (smnd(v))
-      mark(List(csmvc.all()).subspan(static_cast<std::size_t>(start), static_cast<std::size_t>(ncsmvc(v))));
+    if (smnd(v)) mark(List(csmvc(v)));
   }
 }
 

@@ -50,16 +50,12 @@ const std::string& nameOf(Named named) {
   failInternally("E-Unexpected quantity");
 }
 
-std::vector<int> setsOf(Named named) {
-  using namespace rxinc1;
+const std::vector<int>& setsOf(Named named) {
   nameOf(named);  // checks the number
-  const auto part = [&](const Store<int>& all, const Store<int>& starts, const Store<int>& counts) {
-    const auto first = all.begin() + starts(named.number) - 1;
-    return std::vector<int>(first, first + counts(named.number));
-  };
-  return named.kind == Quantity::Coefficient ? part(csstn, csstnp, csnind)
-         : named.kind == Quantity::Variable  ? part(vcstn, vcstnp, vcnind)
-                                             : part(eqstn, eqstnp, eqnind);
+  require(named.kind != Quantity::Set, "E-Unexpected quantity");
+  return named.kind == Quantity::Coefficient ? rxinc1::csstn(named.number)
+         : named.kind == Quantity::Variable  ? rxinc1::vcstn(named.number)
+                                             : rxinc1::eqstn(named.number);
 }
 
 std::vector<int> argumentSizes(Named named) {

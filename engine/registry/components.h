@@ -34,7 +34,7 @@ std::optional<Named> klsmcv(std::string_view name);
 
 const std::string& nameOf(Named named);
 /// The sets of its arguments, and their sizes now.
-std::vector<int> setsOf(Named named);
+const std::vector<int>& setsOf(Named named);
 std::vector<int> argumentSizes(Named named);
 
 /// How many components it has with the sets as they are now; a number above the largest integer may be too

@@ -19,9 +19,7 @@ inline bool kelmarelementstyle = true;
 
 // Set expressions. A term is the number of a set, an operator (-1 to -7 for ( ) u i + - \), or, from -20
 // down, the next single element of setsingletonarray.
-inline Store<int> ntermssetexp;               ///< terms of the expression that defines each set; 0 for none
-inline Store<int> setexparray;                ///< all terms, end to end in set order
-inline Store<int> numsetsingleton;            ///< single elements in the expression of each set
-inline Store<std::string> setsingletonarray;  ///< their names, end to end in set order
+inline Lists<int> setexparray;                ///< terms of the expression that defines each set
+inline Lists<std::string> setsingletonarray;  ///< names of the single elements in it
 
 }  // namespace kgbas1

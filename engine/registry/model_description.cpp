@@ -133,7 +133,7 @@ class Describer {
       model_.variableLabels.push_back(rxinc1::vclb(v));
       model_.variableStatus.emplace_back(1, letterOf(rxinc1::vcstat(v)));
       model_.components.push_back(static_cast<int>(kgcvsiz(VariableNo{v})));
-      model_.argumentCounts.push_back(rxinc1::vcnind(v));
+      model_.argumentCounts.push_back(static_cast<int>(rxinc1::vcstn(v).size()));
       for (const int set : setsOf(VariableNo{v})) model_.argumentSets.push_back(setNumbers_(set));
     }
   }
@@ -145,7 +145,7 @@ class Describer {
       model_.equations.push_back(rxinc1::eqnam(e));
       model_.equationLabels.push_back(rxinc1::eqlb(e));
       model_.equationSizes.push_back(static_cast<int>(componentsOf(EquationNo{e})));
-      model_.quantifierCounts.push_back(rxinc1::eqnind(e));
+      model_.quantifierCounts.push_back(static_cast<int>(rxinc1::eqstn(e).size()));
     }
   }
 

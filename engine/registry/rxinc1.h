@@ -13,10 +13,7 @@ namespace rxinc1 {
 inline int numcs = 0;                 ///< coefficients
 inline Store<std::string> csnam;      ///< name
 inline Store<std::string> cslb;       ///< label
-inline Store<int> csnind;             ///< number of arguments, 0 to 7
-inline Store<int> csstnp;             ///< where the argument sets begin in csstn
-inline int ncsstn = 0;
-inline Store<int> csstn;              ///< sets of all arguments of all coefficients, end to end
+inline Lists<int> csstn;              ///< sets of its arguments, of which there are 0 to 7
 inline Store<DataType> cstp;
 inline Store<bool> csiufm;            ///< whether an update changes it
 inline Store<bool> cscalc;            ///< whether its values are worked out in this run
@@ -34,24 +31,18 @@ inline int nucs = 0;                  ///< coefficients of the model's own, writ
 inline int numvc = 0;                 ///< variables
 inline Store<std::string> vcnam;      ///< name
 inline Store<std::string> vclb;       ///< label
-inline Store<int> vcnind;             ///< number of arguments
-inline Store<int> vcstnp;             ///< where the argument sets begin in vcstn
-inline int nvcstn = 0;
-inline Store<int> vcstn;              ///< sets of all arguments of all variables, end to end
+inline Lists<int> vcstn;              ///< sets of its arguments
 inline Store<Status> vcstat;
 inline Store<bool> vcpgch;            ///< whether it has a size in this program
 inline Store<Measure> vctp;
 inline Store<int> vclev;              ///< coefficient that holds its levels values; 0 none, -1 constant in vclevc
 inline Store<std::string> vclevc;     ///< the constant levels value as text
-inline Store<int> ncsmvc;             ///< how many entries of csmvc belong to it
-inline int dcsmvc = 0;
-inline Store<int> csmvc;              ///< coefficients of the variables' submatrices, end to end
+inline Lists<int> csmvc;              ///< coefficients of its submatrices
 inline Store<int> ncp;                ///< components, once the sets are known
 inline Store<int> colbf;              ///< component c of variable v is column colbf(v) + c of the whole system
 inline Store<bool> smnd;              ///< whether its submatrices are needed on this pass
 inline int numcvc = 0;                ///< variables in the system
 inline int numbvc = 0;                ///< variables in the system or backsolved
-inline int dcvcstn = 0, dbvcstn = 0;  ///< how many arguments these and those have together
 inline Store<Measure> cvctp, bvctp;   ///< the same for each of these, in order
 inline bool pgdsim = false;           ///< the model has equations: the program can simulate
 inline int totcol = 0;                ///< columns of the whole system: components of all variables in it
@@ -61,10 +52,7 @@ inline int numeq = 0;                 ///< equations, those substituted out incl
 inline int numceq = 0;                ///< equations in the system
 inline Store<std::string> eqnam;      ///< name
 inline Store<std::string> eqlb;       ///< label
-inline Store<int> eqnind;             ///< number of arguments
-inline Store<int> eqstnp;             ///< where the argument sets begin in eqstn
-inline int neqstn = 0;
-inline Store<int> eqstn;              ///< sets of all arguments of all equations, end to end
+inline Lists<int> eqstn;              ///< sets of its arguments
 inline Store<EquationStatus> eqstat;
 inline Store<bool> eqpgch;            ///< whether it has a size in this program
 inline Store<int> eqnsubmat;          ///< submatrices: variables that occur in it
@@ -86,16 +74,10 @@ inline Store<bool> rdinit;            ///< whether it runs in the first pass
 inline int numud = 0;
 inline Store<UpdateKind> udtp;
 inline Store<int> udlscn;             ///< coefficient that it updates
-inline Store<int> udncvi;             ///< how many entries of udcvi belong to it
-inline Store<int> udcvi;              ///< coefficients (positive) and variables (negative) that its formula uses
+inline Lists<int> udcvi;              ///< coefficients (positive) and variables (negative) that its formula uses
 
 // Values that divisions by zero take in this pass, where the model allows it.
 inline float zdzval = 0;              ///< 0 / 0
 inline float ndzval = 0;              ///< anything else / 0
-
-/// Set of argument k (from 1) of a coefficient, a variable, an equation.
-inline int coefficientSet(int c, int k) { return csstn(csstnp(c) + k - 1); }
-inline int variableSet(int v, int k) { return vcstn(vcstnp(v) + k - 1); }
-inline int equationSet(int e, int k) { return eqstn(eqstnp(e) + k - 1); }
 
 }  // namespace rxinc1

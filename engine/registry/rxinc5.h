@@ -67,9 +67,7 @@ inline Store<bool> igpostsim;
 inline Store<int> iglno;              ///< line in the model's description
 inline Store<int> igfile;             ///< file of the description, as kgbas1::kmdfiles lists them; 0 for none
 inline Store<int> igtbn;              ///< number among the statements of its kind
-inline Store<int> ncsrig;             ///< how many entries of csrig belong to it
-inline int dcsrig = 0;
-inline Store<int> csrig;              ///< coefficients each statement makes or uses, end to end
+inline Lists<int> csrig;              ///< coefficients that it makes or uses
 inline int numfm = 0;                 ///< formulas, assertions and set conditions
 inline int numas = 0;                 ///< assertions
 inline int numds = 0;                 ///< displays

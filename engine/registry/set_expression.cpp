@@ -147,14 +147,6 @@ class Evaluation {
   const std::function<std::string(int)>& nameOf_;
 };
 
-/// The part that belongs to a set of what stands end to end for all sets.
-template <class T>
-std::span<const T> partOf(const Store<T>& all, const Store<int>& counts, int set) {
-  std::size_t first = 0;
-  for (int s = 1; s < set; ++s) first += static_cast<std::size_t>(counts(s));
-  return std::span(all.all()).subspan(first, static_cast<std::size_t>(counts(set)));
-}
-
 }  // namespace
 
 Names setexpression::evaluate(std::span<const int> terms, std::span<const std::string> singles,
@@ -164,15 +156,14 @@ Names setexpression::evaluate(std::span<const int> terms, std::span<const std::s
 }
 
 std::span<const int> termsOf(int set) {
-  return partOf(kgbas1::setexparray, kgbas1::ntermssetexp, set);
+  return kgbas1::setexparray(set);
 }
 
 Names kgstexp(int set) {
   Routine here{"KGSTEXP"};
   try {
-    return setexpression::evaluate(termsOf(set),
-                                   partOf(kgbas1::setsingletonarray, kgbas1::numsetsingleton, set),
-                                   elementNames, [](int s) { return rxinc5::stnm(s); });
+    return setexpression::evaluate(termsOf(set), kgbas1::setsingletonarray(set), elementNames,
+                                   [](int s) { return rxinc5::stnm(s); });
   } catch (const setexpression::Fault& fault) {
     say("\n %% Sorry, there was an error while working out the\n     expression for set \"{}\".",
         rxinc5::stnm(set));

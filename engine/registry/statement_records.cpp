@@ -7,6 +7,7 @@
 #include "registry/rxcomp.h"
 #include "registry/rxinc1.h"
 #include "registry/rxinc5.h"
+#include "registry/selection.h"
 #include "registry/statement_layout.h"
 #include "support/failure.h"
 #include "support/files.h"
@@ -23,14 +24,39 @@ struct CountRecord {
   std::vector<int*> counts;
 };
 
-std::vector<CountRecord> countRecords() {
+/// What the header tells beside the counts of the registry. A program has no use for it.
+struct OtherCounts {
+  int no = 0, yes = 1;  ///< what such programs never have or do, and what they always do
+  // Entries of lists:
+  int systemSets = 0, solutionSets = 0, variableSets = 0, equationSets = 0, coefficientSets = 0;
+  int ofStatements = 0, ofSubmatrices = 0;
+};
+
+template <class T>
+int entriesOf(const Lists<T>& lists) {
+  return static_cast<int>(joined(lists).size());
+}
+
+OtherCounts otherCounts() {
+  using namespace rxinc1;
+  OtherCounts counts;
+  for (const int v : condensedVariables()) counts.systemSets += static_cast<int>(vcstn(v).size());
+  for (const int v : solutionVariables()) counts.solutionSets += static_cast<int>(vcstn(v).size());
+  counts.variableSets = entriesOf(vcstn);
+  counts.equationSets = entriesOf(eqstn);
+  counts.coefficientSets = entriesOf(csstn);
+  counts.ofStatements = entriesOf(rxinc5::csrig);
+  counts.ofSubmatrices = entriesOf(csmvc);
+  return counts;
+}
+
+std::vector<CountRecord> countRecords(OtherCounts& others) {
   using namespace rxinc1;
   using namespace rxinc5;
-  static int no,
-      yes;  // what such programs never have or do, and what they always do; a reader drops them here
-  no = 0, yes = 1;
-  return {{"BENF", {&numcvc, &dcvcstn, &numbvc, &dbvcstn}},
-          {"", {&numig, &dcsrig, &dcsmvc}},
+  auto& [no, yes, systemSets, solutionSets, variableSets, equationSets, coefficientSets, ofStatements,
+         ofSubmatrices] = others;
+  return {{"BENF", {&numcvc, &systemSets, &numbvc, &solutionSets}},
+          {"", {&numig, &ofStatements, &ofSubmatrices}},
           {"", {&numin}},
           {"", {&numfm}},
           {"", {&no, &no}},
@@ -38,8 +64,8 @@ std::vector<CountRecord> countRecords() {
           {"BPNF",
            {&yes, &yes, &yes, &yes, &yes, &no, &no, &yes, &no, &no, &no, &no, &no, &yes, &yes, &yes, &yes}},
           {"",
-           {&numcs, &numvc, &numeq, &numfl, &numst, &numss, &numrd, &numwr, &numds, &nvcstn, &neqstn, &ncsstn,
-            &numas, &numtr, &rxcomp::numcp}},
+           {&numcs, &numvc, &numeq, &numfl, &numst, &numss, &numrd, &numwr, &numds, &variableSets,
+            &equationSets, &coefficientSets, &numas, &numtr, &rxcomp::numcp}},
           {"", {&numeq, &numds, &numwr, &no, &numceq}}};
 }
 
@@ -203,7 +229,8 @@ void readStart(File& file, Contents& contents) {
   int number = 0;
   file.get([&](Fields& f) { f.integer(number); });
   if (number != version) refuseVersion(number);
-  for (const CountRecord& record : countRecords()) {
+  OtherCounts others;
+  for (const CountRecord& record : countRecords(others)) {
     if (!record.marker.empty()) file.find(record.marker);
     file.get([&](Fields& f) {
       for (int* count : record.counts) f.integer(*count);
@@ -221,7 +248,8 @@ void write(const std::filesystem::path& path, const Contents& contents) {
   std::string creation = contents.creation, description = contents.description;
   file.marker("XSVN");
   file.put([&](Fields& f) { f.integer(number); });
-  for (const CountRecord& record : countRecords()) {
+  OtherCounts others = otherCounts();
+  for (const CountRecord& record : countRecords(others)) {
     if (!record.marker.empty()) file.marker(record.marker);
     file.put([&](Fields& f) {
       for (int* count : record.counts) f.integer(*count);

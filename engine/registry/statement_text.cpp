@@ -162,9 +162,9 @@ class Statement {
   }
 
   /// A line can end behind each argument.
-  void addValue(std::string name, int arguments) {
+  void addValue(std::string name, std::size_t arguments) {
     Text text;
-    for (int k = 1; k <= arguments; ++k) {
+    for (std::size_t k = 1; k <= arguments; ++k) {
       name += (k == 1 ? "(" : "") + argument() + (k == arguments ? ")" : ",");
       text.push_back({std::exchange(name, "")});
     }
@@ -177,10 +177,10 @@ class Statement {
     const int which = number();
     if (which <= 0)
       return addValue(aritherror::currentigtp == StatementKind::Set ? "Data dependent set" : "Assertion",
-                      -which);
+                      static_cast<std::size_t>(-which));
     use(which, variable);
-    if (variable) return addValue(rxinc1::vcnam(which), rxinc1::vcnind(which));
-    addValue(rxinc1::csnam(which), rxinc1::csnind(which));
+    if (variable) return addValue(rxinc1::vcnam(which), rxinc1::vcstn(which).size());
+    addValue(rxinc1::csnam(which), rxinc1::csstn(which).size());
   }
 
   void operation() {

@@ -21,21 +21,33 @@ struct Always {
   std::string_view value;
 };
 
-using Target = std::variant<Store<int>*, LetterColumn, Store<std::string>*, Store<Extents>*, int*, Always>;
+/// How long the lists of the next column are that has them.
+struct LengthsOf {
+  template <class T>
+  LengthsOf(Lists<T>* lists)
+      : numbers([lists] { return lengthsOf(*lists); }), take([lists](const std::vector<int>& lengths) {
+          lists->clear();
+          for (const int length : lengths) lists->push_back(std::vector<T>(static_cast<std::size_t>(length)));
+        }) {}
+  std::function<std::vector<int>()> numbers;
+  std::function<void(const std::vector<int>& lengths)> take;
+};
+
+using Target = std::variant<Store<int>*, LetterColumn, Store<std::string>*, Store<Extents>*, int*, LengthsOf,
+                            Lists<int>*, Lists<std::string>*, Always>;
 
 struct Column {
   std::string_view header;
   int width;  ///< characters of a text; 0 for whole numbers
   Target target;
-  const int* rows;
+  const int* rows;  ///< null for lists, whose lengths tell
 };
 using Columns = std::vector<Column>;
 
 const int one = 1, two = 2, twenty = 20;
 Store<int> programCounts;  ///< 20 counts, of which only that of the updates is used
 int filesAndTerminal = 0;  ///< logical files, and one for data read from the terminal
-int descriptionFiles = 0, expressionTerms = 0, expressionElements = 0, listedElements = 0, updateItems = 0,
-    complementarityNumbers = 0;
+int descriptionFiles = 0, listedElements = 0, complementarityNumbers = 0;
 
 Columns identityColumns(axt::Identity& identity) {
   return {{"DTXT", 40, &identity.creation, &one},
@@ -57,16 +69,16 @@ Columns modelColumns() {
   return {{"IGTP", 2, &igtp, &numig},
           {"IGLN", 0, &iglno, &numig},
           {"IGFN", 0, &igfile, &numig},
-          {"NCSR", 0, &ncsrig, &numig},
-          {"CSRI", 0, &csrig, &dcsrig},
+          {"NCSR", 0, LengthsOf(&csrig), &numig},
+          {"CSRI", 0, &csrig, nullptr},
           {"IGPS", 1, &igpostsim, &numig},
           {"IGTN", 0, &igtbn, &numig},
           {"FMHR", 1, Always{"n"}, &numfm},
           {"INNM", 12, &innam, &numin},
 
           {"CSNM", 12, &csnam, &numcs},
-          {"CNIN", 0, &csnind, &numcs},
-          {"CSTN", 0, &csstn, &ncsstn},
+          {"CNIN", 0, LengthsOf(&csstn), &numcs},
+          {"CSTN", 0, &csstn, nullptr},
           {"CSOW", 1, Always{"n"}, &numcs},
           {"CSSM", 1, Always{"n"}, &numcs},
           {"CSTP", 1, &cstp, &numcs},
@@ -99,8 +111,8 @@ Columns modelColumns() {
           {"STEI", 0, &stiein, &numst},
           {"STTM", 6, &stistm, &numst},
           {"STPS", 1, &stpostsim, &numst},
-          {"NTSE", 0, &ntermssetexp, &numst},
-          {"NSSG", 0, &numsetsingleton, &numst},
+          {"NTSE", 0, LengthsOf(&setexparray), &numst},
+          {"NSSG", 0, LengthsOf(&setsingletonarray), &numst},
 
           {"SSLS", 0, &ssltsn, &numss},
           {"SSBS", 0, &ssbgsn, &numss},
@@ -135,29 +147,29 @@ Columns modelColumns() {
 
           {"UDTP", 1, &udtp, &numud},
           {"UDLC", 0, &udlscn, &numud},
-          {"UDNC", 0, &udncvi, &numud}};
+          {"UDNC", 0, LengthsOf(&udcvi), &numud}};
 }
 
 /// Columns whose length follows from those before.
 Columns listColumns() {
   using namespace kgbas1;
   return {{"KMDN", 255, &kmdfiles, &descriptionFiles},
-          {"SXPA", 0, &setexparray, &expressionTerms},
-          {"SSGA", 12, &setsingletonarray, &expressionElements},
+          {"SXPA", 0, &setexparray, nullptr},
+          {"SSGA", 12, &setsingletonarray, nullptr},
           {"STEL", 12, &rxinc3::stel, &listedElements},
-          {"UDCV", 0, &rxinc1::udcvi, &updateItems}};
+          {"UDCV", 0, &rxinc1::udcvi, nullptr}};
 }
 
 Columns systemColumns() {
   using namespace rxinc1;
   return {{"VCNM", 15, &vcnam, &numvc},
           {"VCST", 1, &vcstat, &numvc},
-          {"VNIN", 0, &vcnind, &numvc},
-          {"VSTN", 0, &vcstn, &nvcstn},
+          {"VNIN", 0, LengthsOf(&vcstn), &numvc},
+          {"VSTN", 0, &vcstn, nullptr},
           {"VCPG", 1, &vcpgch, &numvc},
           {"VCLB", 80, &vclb, &numvc},
-          {"NCSV", 0, &ncsmvc, &numvc},
-          {"CSMV", 0, &csmvc, &dcsmvc},
+          {"NCSV", 0, LengthsOf(&csmvc), &numvc},
+          {"CSMV", 0, &csmvc, nullptr},
           {"VCLV", 0, &vclev, &numvc},
           {"VCLC", 16, &vclevc, &numvc},
           {"VCTP", 1, &vctp, &numvc},
@@ -167,8 +179,8 @@ Columns systemColumns() {
           {"EQNM", 20, &eqnam, &numeq},
           {"EQLB", 80, &eqlb, &numeq},
           {"EQST", 1, &eqstat, &numeq},
-          {"ENIN", 0, &eqnind, &numeq},
-          {"ESTN", 0, &eqstn, &neqstn},
+          {"ENIN", 0, LengthsOf(&eqstn), &numeq},
+          {"ESTN", 0, &eqstn, nullptr},
           {"EQPG", 1, &eqpgch, &numeq},
           {"ENSB", 0, &eqnsubmat, &numeq},
 
@@ -182,15 +194,25 @@ struct Either : Cases... {
   using Cases::operator()...;
 };
 
+int rowsOf(const Column& column) {
+  const auto entries = [](const auto& lists) { return static_cast<int>(joined(lists).size()); };
+  if (const auto* const lists = std::get_if<Lists<int>*>(&column.target)) return entries(**lists);
+  if (const auto* const lists = std::get_if<Lists<std::string>*>(&column.target)) return entries(**lists);
+  return *column.rows;
+}
+
 void writeColumn(har::Writer& file, const Column& column) {
   const auto texts = [&](const std::vector<std::string>& values) {
     file.texts(column.header, "", values, column.width);
   };
   const auto numbers = [&](const std::vector<int>& values) { file.integers(column.header, "", values); };
-  const auto rows = static_cast<std::size_t>(*column.rows);
+  const auto rows = static_cast<std::size_t>(rowsOf(column));
   std::visit(
       Either{[&](Store<int>* values) { numbers(values->all()); }, [&](int* value) { numbers({*value}); },
              [&](Store<std::string>* values) { texts(values->all()); },
+             [&](const LengthsOf& lists) { numbers(lists.numbers()); },
+             [&](Lists<int>* lists) { numbers(joined(*lists)); },
+             [&](Lists<std::string>* lists) { texts(joined(*lists)); },
              [&](const LetterColumn& letters) { texts(letters.texts()); },
              [&](Store<Extents>* values) {
                std::vector<int> all;
@@ -208,15 +230,24 @@ void writeColumn(har::Writer& file, const Column& column) {
 }
 
 void checkRows(const Column& column, std::size_t found) {
-  if (found == static_cast<std::size_t>(*column.rows)) return;
+  if (found == static_cast<std::size_t>(rowsOf(column))) return;
   say("\n %% Header '{}' of the Auxiliary Table file has {} entries\n  but should have {}.", column.header,
-      found, *column.rows);
+      found, rowsOf(column));
   fail("E-Auxiliary files don't agree");
 }
 
 [[noreturn]] void refuseCode(const Column& column, const std::string& code) {
   say("\n %% Header '{}' of the Auxiliary Table file has the unknown letter '{}'.", column.header, code);
   fail("E-Auxiliary files don't agree");
+}
+
+/// Fills lists whose lengths are known.
+template <class T>
+void fill(Lists<T>& lists, const std::vector<T>& entries) {
+  auto next = entries.begin();
+  for (std::vector<T>& list : lists) {
+    for (T& entry : list) entry = *next++;
+  }
 }
 
 void readColumn(har::Reader& file, const Column& column) {
@@ -233,6 +264,9 @@ void readColumn(har::Reader& file, const Column& column) {
   std::visit(Either{[&](Store<int>* values) { values->all() = numbers(); },
                     [&](int* value) { *value = numbers().front(); },
                     [&](Store<std::string>* values) { values->all() = texts(); },
+                    [&](const LengthsOf& lists) { lists.take(numbers()); },
+                    [&](Lists<int>* lists) { fill(*lists, numbers()); },
+                    [&](Lists<std::string>* lists) { fill(*lists, texts()); },
                     [&](const LetterColumn& letters) {
                       letters.clear();
                       for (const std::string& code : texts()) {
@@ -253,28 +287,19 @@ void readColumn(har::Reader& file, const Column& column) {
 
 void writeAll(har::Writer& file, const Columns& columns) {
   for (const Column& column : columns) {
-    if (*column.rows > 0) writeColumn(file, column);
+    if (rowsOf(column) > 0) writeColumn(file, column);
   }
 }
 
 void readAll(har::Reader& file, const Columns& columns) {
   for (const Column& column : columns) {
-    if (*column.rows > 0) readColumn(file, column);
+    if (rowsOf(column) > 0) readColumn(file, column);
   }
-}
-
-int sum(const Store<int>& counts) {
-  int total = 0;
-  for (int count : counts) total += count;
-  return total;
 }
 
 /// Lengths of the columns that other columns determine.
 void measureLists() {
   descriptionFiles = rxinc5::numig > 0 ? std::ranges::max(rxinc5::igfile) : 0;
-  expressionTerms = sum(kgbas1::ntermssetexp);
-  expressionElements = sum(kgbas1::numsetsingleton);
-  updateItems = sum(rxinc1::udncvi);
   complementarityNumbers = rxcomp::numbers * rxcomp::numcp;
   listedElements = 0;
   for (int s = 1; s <= rxinc5::numst; ++s) {
@@ -282,19 +307,12 @@ void measureLists() {
   }
 }
 
-/// Where each entry's part of a list begins, from the lengths of the parts.
-Store<int> starts(const Store<int>& lengths) {
-  Store<int> result(lengths.size());
-  for (int i = 1, next = 1; i <= lengths.size(); next += lengths(i++)) result(i) = next;
-  return result;
-}
-
 /// The coefficient of each read, which is the first that the statement lists.
 void findReadCoefficients() {
   using namespace rxinc5;
   rxinc1::rdcsn.clear();
-  for (int i = 1, first = 1; i <= numig; first += ncsrig(i++)) {
-    if (igtp(i) == StatementKind::Read) rxinc1::rdcsn.push_back(csrig(first));
+  for (int i = 1; i <= numig; ++i) {
+    if (igtp(i) == StatementKind::Read) rxinc1::rdcsn.push_back(csrig(i).front());
   }
 }
 
@@ -343,7 +361,6 @@ void kgrxt1(har::Reader& file) {
   readAll(file, modelColumns());
   measureLists();
   readAll(file, listColumns());
-  rxinc1::csstnp = starts(rxinc1::csnind);
   findReadCoefficients();
   clearRunState();
 }
@@ -351,7 +368,5 @@ void kgrxt1(har::Reader& file) {
 void kgrxt2(har::Reader& file) {
   Routine here{"KGRXT2"};
   readAll(file, systemColumns());
-  rxinc1::vcstnp = starts(rxinc1::vcnind);
-  rxinc1::eqstnp = starts(rxinc1::eqnind);
   rxinc1::pgdsim = rxinc1::numceq > 0;
 }

@@ -78,6 +78,15 @@ Integers startsOf(const Selection& chosen) {
   return starts;
 }
 
+/// Where the sets of each variable's arguments begin in the list of all, from 1.
+Integers argumentStarts(const Content&) {
+  Integers starts;
+  int next = 1;
+  for (const int arguments : lengthsOf(rxinc1::vcstn))
+    starts.push_back(std::exchange(next, next + arguments));
+  return starts;
+}
+
 /// In the bare layout their values stand with the components.
 void writeShocks(har::Writer& file, const Content& content) {
   Reals values;
@@ -148,11 +157,11 @@ const Row rows[] = {
     {"CMDF", "", [](har::Writer& file, C) { writeSources(file, true); }},
 
     {"VCNM", "VCNAM(NUMVC) - names of all the variables", [](C) { return rxinc1::vcnam.all(); }, 15},
-    {"VCNI", "VCNIND(NUMVC) - how many arguments each variable has", [](C) { return rxinc1::vcnind.all(); }},
-    {"VCSP", "VCSTNP(NUMVC) - pointers into VCSTN array for each variable",
-     [](C) { return rxinc1::vcstnp.all(); }},
+    {"VCNI", "VCNIND(NUMVC) - how many arguments each variable has",
+     [](C) { return lengthsOf(rxinc1::vcstn); }},
+    {"VCSP", "VCSTNP(NUMVC) - pointers into VCSTN array for each variable", argumentStarts},
     {"VCSN", "VCSTN(NVCSTN) - set numbers arguments range over var1,var2 etc",
-     [](C) { return rxinc1::vcstn.all(); }},
+     [](C) { return joined(rxinc1::vcstn); }},
     {"VCS0", "VCSTAT(NUMVC) - c=condensed b=backsolved o=omitted s=subbed out",
      [](C) { return codesOf(rxinc1::vcstat); }, 1},
     {"VCT0", "VCTP(NUMVC) p=%-change, c=change", [](C) { return codesOf(rxinc1::vctp); }, 1},

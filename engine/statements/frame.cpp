@@ -51,11 +51,8 @@ void compute(const Pass& pass, const Facts& facts, StatementKind kind, std::stri
 
 /// The coefficients and variables of an assertion, as the registry lists them behind a mark.
 std::vector<UsedValue> usedValues(int item) {
-  int last = 0;
-  for (int i = 1; i <= item; ++i) last += rxinc5::ncsrig(i);
   std::vector<UsedValue> used;
-  for (int k = last - rxinc5::ncsrig(item) + 2; k <= last; ++k) {
-    const int number = rxinc5::csrig(k);
+  for (const int number : std::span(rxinc5::csrig(item)).subspan(1)) {
     used.push_back(
         {number > 0 ? rxinc1::csnam(number) : rxinc1::vcnam(-number), number < 0, std::abs(number)});
   }

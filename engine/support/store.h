@@ -46,6 +46,24 @@ class Store {
   std::vector<Element> values_;
 };
 
+/// A list for each thing. Files hold how long the lists are, and all entries end to end.
+template <class T>
+using Lists = Store<std::vector<T>>;
+
+template <class T>
+std::vector<int> lengthsOf(const Lists<T>& lists) {
+  std::vector<int> lengths;
+  for (const std::vector<T>& list : lists) lengths.push_back(static_cast<int>(list.size()));
+  return lengths;
+}
+
+template <class T>
+std::vector<T> joined(const Lists<T>& lists) {
+  std::vector<T> all;
+  for (const std::vector<T>& list : lists) all.insert(all.end(), list.begin(), list.end());
+  return all;
+}
+
 /// The extents of up to seven arguments, counted from one; those beyond an array's own are 1.
 struct Extents {
   std::array<int, 7> value{1, 1, 1, 1, 1, 1, 1};
