@@ -8,7 +8,7 @@
 
 #include "multistep/range_test.h"
 #include "observed.h"
-#include "support/assertions.h"
+#include "registry/assertions.h"
 #include "support/failure.h"
 #include "support/log.h"
 #include "support/messages.h"

@@ -12,10 +12,11 @@
 #include <sstream>
 
 #include "observed.h"
+#include "registry/assertions.h"
+#include "registry/rxinc1.h"
 #include "support/answers.h"
 #include "support/arithmetic.h"
 #include "support/ask_file.h"
-#include "support/assertions.h"
 #include "support/clock.h"
 #include "support/failure.h"
 #include "support/file_register.h"
@@ -597,11 +598,14 @@ TEST(Support, FailingAssertionsAreShownUpToALimit) {
   const auto fail25 = [] {
     kgbas1::numassfailpos = 0;
     for (int i = 1; i <= 25; ++i) kgasf1("adds up", 1, [i] { return std::to_string(i); });
-    kgasf2("adds up", {{"SALES", false, 3}, {"p", true, 1}});
+    kgasf2("adds up", {CoefficientNo{1}, VariableNo{1}});
   };
+  rxinc1::csnam.all() = {"SALES"};
+  rxinc1::vcnam.all() = {"p"};
+  rxinc1::numcs = rxinc1::numvc = 1;
   kgbas1::assertfailfilename = "failed.har";
   std::vector<std::string> written;
-  kgbas1::writevalues = [&](const UsedValue&, const std::string& header, const std::string& longName) {
+  kgbas1::writevalues = [&](Named, const std::string& header, const std::string& longName) {
     written.push_back(header + std::string(withoutTrailingBlanks(longName)));
   };
   std::string code;

@@ -6,11 +6,11 @@
 #include <array>
 
 #include "dataio/values.h"
+#include "registry/assertions.h"
 #include "registry/components.h"
 #include "registry/rxinc1.h"
 #include "setup/options.h"
 #include "statements/storage.h"
-#include "support/assertions.h"
 #include "support/debug_switches.h"
 #include "support/failure.h"
 #include "support/messages.h"

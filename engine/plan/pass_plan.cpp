@@ -6,11 +6,11 @@
 #include <algorithm>
 #include <span>
 
+#include "registry/assertions.h"
 #include "registry/rxinc1.h"
 #include "registry/rxinc5.h"
 #include "setup/options.h"
 #include "statements/pass.h"
-#include "support/assertions.h"
 #include "support/debug_switches.h"
 #include "support/failure.h"
 #include "support/messages.h"

@@ -28,6 +28,7 @@ struct Named {
   Named(VariableNo v) : Named(Quantity::Variable, v.number) {}
   Named(EquationNo e) : Named(Quantity::Equation, e.number) {}
   bool isCoefficient() const { return kind == Quantity::Coefficient; }
+  auto operator<=>(const Named&) const = default;
 };
 /// The coefficient of this name in whatever case, else the variable; nothing when there is neither.
 std::optional<Named> klsmcv(std::string_view name);

@@ -7,15 +7,16 @@
 #include <algorithm>
 #include <iterator>
 #include <optional>
+#include <set>
 #include <string>
 #include <utility>
 #include <vector>
 
+#include "registry/assertions.h"
 #include "registry/rxinc1.h"
 #include "registry/rxinc5.h"
 #include "registry/statement_file.h"
 #include "support/arithmetic.h"
-#include "support/assertions.h"
 #include "support/failure.h"
 #include "support/messages.h"
 #include "support/numbers.h"
@@ -108,11 +109,7 @@ class Statement {
     return all;
   }
   /// Coefficients by number, then variables by number.
-  std::vector<UsedValue> used() const {
-    std::vector<UsedValue> sorted = used_;
-    std::ranges::sort(sorted, {}, [](const UsedValue& one) { return std::pair(one.variable, one.number); });
-    return sorted;
-  }
+  std::vector<Named> used() const { return {used_.begin(), used_.end()}; }
 
  private:
   char kind() const { return next_ < words_.size() ? words_[next_].front() : ' '; }
@@ -132,12 +129,6 @@ class Statement {
     return *value;
   }
 
-  void use(int which, bool variable) {
-    const std::string& name = variable ? rxinc1::vcnam(which) : rxinc1::csnam(which);
-    const auto isSame = [&](const UsedValue& one) { return one.number == which && one.variable == variable; };
-    if (std::ranges::none_of(used_, isSame)) used_.push_back({name, variable, which});
-  }
-
   /// Periods that an index or a mapping is moved by: +1.
   std::string offset() {
     const int periods = number();
@@ -148,7 +139,7 @@ class Statement {
     if (kind() == 'm' || kind() == 'n') {
       const bool isMoved = kind() == 'n';
       const int mapping = number();
-      use(mapping, false);
+      used_.insert(CoefficientNo{mapping});
       const std::string moved = isMoved ? offset() : "";
       return rxinc1::csnam(mapping) + '(' + argument() + ')' + moved;
     }
@@ -178,7 +169,7 @@ class Statement {
     if (which <= 0)
       return addValue(aritherror::currentigtp == StatementKind::Set ? "Data dependent set" : "Assertion",
                       static_cast<std::size_t>(-which));
-    use(which, variable);
+    used_.insert({variable ? Quantity::Variable : Quantity::Coefficient, which});
     if (variable) return addValue(rxinc1::vcnam(which), rxinc1::vcstn(which).size());
     addValue(rxinc1::csnam(which), rxinc1::csstn(which).size());
   }
@@ -238,7 +229,7 @@ class Statement {
   std::size_t next_ = 0;
   std::vector<std::string> conditions_;  // how those that are open will end
   std::vector<Token> tokens_;
-  std::vector<UsedValue> used_;
+  std::set<Named> used_;
 };
 
 /// Puts a statement together until it meets the operation that failed.

@@ -10,9 +10,9 @@
 
 #include "dataio/failed_values.h"
 #include "multistep/range_test.h"
+#include "registry/assertions.h"
 #include "setup/options.h"
 #include "support/arithmetic.h"
-#include "support/assertions.h"
 #include "support/clock.h"
 #include "support/failure.h"
 #include "support/log.h"

@@ -6,13 +6,13 @@
 #include <algorithm>
 #include <string>
 
+#include "registry/assertions.h"
 #include "registry/rxinc1.h"
 #include "registry/rxinc5.h"
 #include "registry/subsets.h"
 #include "statements/storage.h"
 #include "statements/updates.h"
 #include "support/arithmetic.h"
-#include "support/assertions.h"
 #include "support/failure.h"
 #include "support/messages.h"
 
@@ -50,11 +50,11 @@ void compute(const Pass& pass, const Facts& facts, StatementKind kind, std::stri
 }
 
 /// The coefficients and variables of an assertion, as the registry lists them behind a mark.
-std::vector<UsedValue> usedValues(int item) {
-  std::vector<UsedValue> used;
+std::vector<Named> usedValues(int item) {
+  std::vector<Named> used;
   for (const int number : std::span(rxinc5::csrig(item)).subspan(1)) {
-    used.push_back(
-        {number > 0 ? rxinc1::csnam(number) : rxinc1::vcnam(-number), number < 0, std::abs(number)});
+    if (number > 0) used.push_back(CoefficientNo{number});
+    if (number < 0) used.push_back(VariableNo{-number});
   }
   return used;
 }

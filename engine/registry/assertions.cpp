@@ -1,6 +1,6 @@
 // Assertions that don't hold, and what other statements report about themselves.
 
-#include "support/assertions.h"
+#include "registry/assertions.h"
 
 #include <algorithm>
 
@@ -14,22 +14,21 @@ namespace {
 constexpr int mostHeaders = 9999;  // a header has four digits
 }
 
-void writeUsedValues(const std::vector<UsedValue>& used, std::string_view longNameEnd,
-                     std::string_view kind) {
+void writeUsedValues(const std::vector<Named>& used, std::string_view longNameEnd, std::string_view kind) {
   using namespace kgbas1;
   if (!writevalues) return;
   std::string firstHeader, lastHeader;
   int coefficients = 0, variables = 0;
-  for (const UsedValue& item : used) {
+  for (const Named item : used) {
     if (numheadassertfailwritten >= mostHeaders) {
-      say(" [Sorry unable to write values of \"{}\" - have run out of headers]", item.name);
+      say(" [Sorry unable to write values of \"{}\" - have run out of headers]", nameOf(item));
       break;
     }
     const std::string header = withZeros(++numheadassertfailwritten, 4);
-    writevalues(item, header, padded("Values of " + item.name + std::string(longNameEnd), 70));
+    writevalues(item, header, padded("Values of " + nameOf(item) + std::string(longNameEnd), 70));
     if (firstHeader.empty()) firstHeader = header;
     lastHeader = header;
-    ++(item.variable ? variables : coefficients);
+    ++(item.isCoefficient() ? coefficients : variables);
   }
   if (firstHeader.empty()) return;
   if (kind.empty()) kind = coefficients == 0 ? "Variable" : variables == 0 ? "Coefficient" : "Coeff/Variable";
@@ -56,7 +55,7 @@ void kgasf1(std::string_view assertion, int quantifiers, const std::function<std
     say("  when {} {}.", quantifiers == 1 ? "quantifier is" : "quantifiers are", position());
 }
 
-void kgasf2(std::string_view assertion, const std::vector<UsedValue>& used) {
+void kgasf2(std::string_view assertion, const std::vector<Named>& used) {
   using namespace kgbas1;
   Routine here{"KGASF2"};
   const bool warning = doasch == Severity::Warn;
