@@ -18,10 +18,6 @@
 
 namespace {
 
-bool isDigit(char c) {
-  return std::isdigit(static_cast<unsigned char>(c)) != 0;
-}
-
 /// The numbers of a list such as "1-3 , 7 9". They may come spread over several words.
 class NumberList {
  public:

@@ -10,6 +10,7 @@
 #include "closure/component_values.h"
 #include "dataio/number_input.h"
 #include "dataio/values.h"
+#include "harfile/echo.h"
 #include "registry/components.h"
 #include "registry/rxinc1.h"
 #include "registry/rxinc5.h"
@@ -73,18 +74,6 @@ std::vector<float> listed(const ValuePart& part) {
   fail("E-Too few shock values");
 }
 
-std::vector<int> largerThanOne(const std::vector<int>& sizes) {
-  std::vector<int> larger;
-  std::ranges::copy_if(sizes, std::back_inserter(larger), [](int size) { return size != 1; });
-  return larger;
-}
-
-std::string product(const std::vector<int>& sizes) {
-  std::string text;
-  for (const int size : sizes) text += (text.empty() ? "" : "x") + std::to_string(size);
-  return text;
-}
-
 /// Where the values were found, for messages: the name of the file follows.
 std::string placeOf(const FileReference& reference) {
   if (reference.header.empty()) return "on shock file";
@@ -114,13 +103,13 @@ std::vector<float> onFile(const ValuePart& part) {
   refuseNoNumbers(part, reference, found.values);
   // Values for a whole variable must have its shape too.
   const int v = part.choice.variable;
-  const std::vector<int> sizes = largerThanOne({found.sizes.value.begin(), found.sizes.value.end()}),
-                         wanted = largerThanOne(argumentSizes(VariableNo{v}));
+  const std::vector<int> sizes = har::sizesThatCount(found.sizes.value),
+                         wanted = har::sizesThatCount(argumentSizes(VariableNo{v}));
   const bool whole = static_cast<int>(part.expected) == rxinc1::ncp(v);
   if (!whole || sizes.size() < 2 || sizes == wanted) return std::move(found.values);
   cmsep();
   say("\n Expecting {} of size {} but found\n  size {}.", reference.slice.empty() ? "data" : "slice",
-      product(wanted), product(sizes));
+      har::sizeText(wanted), har::sizeText(sizes));
   ovmanref::manreftt("ovd3.5.8");
   fail("E-Error reading shocks");
 }

@@ -6,6 +6,7 @@
 
 #include "dataio/number_input.h"
 #include "dataio/text_array.h"
+#include "harfile/echo.h"
 #include "support/allocation.h"
 #include "support/answers.h"
 #include "support/failure.h"
@@ -17,19 +18,6 @@
 namespace {
 
 constexpr std::int64_t mostValues = std::numeric_limits<std::int32_t>::max();
-
-/// The sizes that count: all but those of 1.
-std::vector<int> sizesThatCount(const Extents& sizes) {
-  std::vector<int> kept;
-  std::ranges::copy_if(sizes.value, std::back_inserter(kept), [](int size) { return size != 1; });
-  return kept;
-}
-
-std::string product(const std::vector<int>& sizes) {
-  std::string text;
-  for (int size : sizes) text += (text.empty() ? "" : "x") + std::to_string(size);
-  return text.empty() ? "1" : text;
-}
 
 /// The lines of a text file that hold more than a comment.
 LineSource linesOf(TextFile& file) {
@@ -150,7 +138,7 @@ void checkTotal(const Extents& sizes) {
   for (int size : sizes.value) {
     total *= size;
     if (total <= mostValues) continue;
-    say("\n %% An array of size {} is too large.", product(sizesThatCount(sizes)));
+    say("\n %% An array of size {} is too large.", har::sizeText(har::sizesThatCount(sizes.value)));
     fail("E-Array too large");
   }
 }
@@ -179,7 +167,7 @@ TextArray readTextArray(TextFile& file, std::optional<DataType> wanted) {
   if (array.type == DataType::Text) {
     readTexts(file, array);
   } else {
-    readValues(linesOf(file), array, sizesThatCount(array.sizes));
+    readValues(linesOf(file), array, har::sizesThatCount(array.sizes.value));
   }
   return array;
 }
@@ -187,10 +175,11 @@ TextArray readTextArray(TextFile& file, std::optional<DataType> wanted) {
 TextArray readTextArray(TextFile& file, DataType type, const Section& expected) {
   Routine here{"RWR7TX"};
   TextArray array = headingOf(file, type);
-  const std::vector<int> sizes = sizesThatCount(expected.sizes), found = sizesThatCount(array.sizes);
+  const std::vector<int> sizes = har::sizesThatCount(expected.sizes.value),
+                         found = har::sizesThatCount(array.sizes.value);
   if (sizes != found) {
-    say("\n Expecting data of size {} but found\n     data of size {} on the file.", product(sizes),
-        product(found));
+    say("\n Expecting data of size {} but found\n     data of size {} on the file.", har::sizeText(sizes),
+        har::sizeText(found));
     say(" (The file is {}.)", file.name().string());
     fail("E-Size mismatch");
   }
@@ -203,8 +192,8 @@ TextArray readTextArray(TextFile& file, DataType type, const Section& expected) 
 
 TextArray askForArray(DataType type, const Section& expected) {
   Routine here{"RWR7TX"};
-  const std::vector<int> sizes = sizesThatCount(expected.sizes);
-  say(" Expecting input of an array of size {}", product(sizes));
+  const std::vector<int> sizes = har::sizesThatCount(expected.sizes.value);
+  say(" Expecting input of an array of size {}", har::sizeText(sizes));
   TextArray array;
   array.type = type;
   array.rank = expected.rank;

@@ -167,7 +167,7 @@ bool ClosureEditor::enmod() {
 
 void ClosureEditor::set(std::string_view list, bool some, bool outside) {
   Candidates all{exogenous_, {}};
-  for (const int v : exogenous_.variables()) all.components.setAll(v);
+  all.components.setAll();
   Selection chosen = outside ? exogenous_ : exogenous_.others();
   chasl(list, some, all, statusName(outside), chosen);
   exogenous_ = outside ? chosen : chosen.others();
@@ -300,7 +300,7 @@ std::optional<Beginning> beginClosure() {
   }
   Beginning beginning{Selection(condensedVariables())};
   Candidates all{beginning.exogenous, {}};
-  for (const int v : all.components.variables()) all.components.setAll(v);
+  all.components.setAll();
   switch (ansck("epxng")) {
     case 'e':
       return closureOnFile();

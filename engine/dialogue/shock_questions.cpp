@@ -93,7 +93,7 @@ void askResults(bool) {
   askForChoice("cumulatively-retained endogenous", endogenousResults());
   if (!dialogue::selectsFollowed || runFiles.accuracy.empty()) return;
   Candidates all = endogenousResults();
-  for (const int v : all.components.variables()) all.components.setAll(v);
+  all.components.setAll();
   all.what = "all";
   askForChoice("XAC-retained", all);
 }

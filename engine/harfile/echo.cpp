@@ -2,6 +2,8 @@
 
 #include "harfile/echo.h"
 
+#include <algorithm>
+#include <iterator>
 #include <utility>
 
 #include "support/messages.h"
@@ -25,6 +27,18 @@ std::string sizeText(const Extents& sizes, std::string_view between) {
   std::string text = std::to_string(sizes(1));
   for (int k = 2; k <= last; ++k) text.append(between).append(std::to_string(sizes(k)));
   return text;
+}
+
+std::vector<int> sizesThatCount(std::span<const int> sizes) {
+  std::vector<int> counting;
+  std::ranges::copy_if(sizes, std::back_inserter(counting), [](int size) { return size != 1; });
+  return counting;
+}
+
+std::string sizeText(const std::vector<int>& sizes) {
+  std::string text;
+  for (const int size : sizes) text += (text.empty() ? "" : "x") + std::to_string(size);
+  return text.empty() ? "1" : text;
 }
 
 void echo(const Header& header, std::string_view done) {

@@ -395,21 +395,10 @@ Integers Reader::integers(std::string_view name, int rows, int columns) {
   return integers(header);
 }
 
-namespace {
-
-/// Sizes of 1 don't count, wherever they stand.
-std::vector<int> sizesThatCount(const Extents& sizes) {
-  std::vector<int> result;
-  std::ranges::copy_if(sizes.value, std::back_inserter(result), [](int size) { return size != 1; });
-  return result;
-}
-
-}  // namespace
-
 Reals Reader::reals(std::string_view name, const Extents& sizes) {
   const Header& header = file_->header(name, "real", "E-Unexpected data type");
   const bool fits = header.type == Type::List ? header.sizes(1) == sizes.product()
-                                              : sizesThatCount(header.sizes) == sizesThatCount(sizes);
+                                              : sizesThatCount(header.sizes.value) == sizesThatCount(sizes.value);
   if (!fits) {
     Routine here{"FGR7CE"};
     say("\n Expecting data of size {} but found\n     data of size {} on the file.", sizeText(sizes, "x"),

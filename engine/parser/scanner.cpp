@@ -24,9 +24,6 @@ constexpr std::array<std::string_view, 2> extremes{"MAXS", "MINS"};
 constexpr std::pair<std::string_view, std::string_view> comparisonSigns[]{
     {"<=", "LE"}, {"<>", "NE"}, {">=", "GE"}, {"<", "LT"}, {">", "GT"}};
 
-bool isDigit(char c) {
-  return c >= '0' && c <= '9';
-}
 bool isWordCharacter(char c) {
   return std::isalnum(static_cast<unsigned char>(c)) || c == '_' || c == '@';
 }

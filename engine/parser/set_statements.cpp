@@ -18,9 +18,6 @@ using Source = SetDeclaration::Source;
 constexpr std::size_t longestElement = 12, longestStem = 6, longestSize = 9;
 constexpr long mostElements = 1'000'000;
 
-bool isDigit(char c) {
-  return c >= '0' && c <= '9';
-}
 
 }  // namespace
 

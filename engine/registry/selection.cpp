@@ -17,6 +17,10 @@ void Selection::setAll(int variable, bool chosen) {
   chosen_(variable).assign(chosen_(variable).size(), chosen);
 }
 
+void Selection::setAll() {
+  for (const int v : variables_) setAll(v);
+}
+
 Selection Selection::others() const {
   Selection others = *this;
   for (const int v : variables_) others.chosen_(v).flip();

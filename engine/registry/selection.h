@@ -26,6 +26,7 @@ class Selection {
     chosen_(variable)[static_cast<std::size_t>(component - 1)] = chosen;
   }
   void setAll(int variable, bool chosen = true);
+  void setAll();
 
   /// All components that this choice leaves out.
   Selection others() const;

@@ -146,7 +146,7 @@ SolutionContent::SolutionContent(const SimulationResults& simulation, const std:
       exogenous(solutionVariables()),
       endogenous(solutionVariables()),
       shocked(solutionVariables()) {
-  for (const int v : endogenous.variables()) endogenous.setAll(v);
+  endogenous.setAll();
   closure::exogenous.forEach([this](int v, int c) {
     exogenous.set(v, c);
     endogenous.set(v, c, false);

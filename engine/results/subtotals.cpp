@@ -45,7 +45,7 @@ std::vector<Subtotal> uxuist(bool again) {
   Candidates exogenous{closure::exogenous, "exogenous"};
   giveBack("subtotal");
   if (again) {
-    for (const int v : exogenous.components.variables()) exogenous.components.setAll(v);
+    exogenous.components.setAll();
   }
   std::vector<Subtotal> subtotals;
   const SubtotalPlace approximate = placeOfApproximateRun();

@@ -35,7 +35,7 @@ void vbdsce(std::vector<std::string>& lines, const SimulationMethod& method) {
 
 Candidates endogenousResults() {
   Candidates endogenous{Selection(solutionVariables()), "endogenous"};
-  for (const int v : endogenous.components.variables()) endogenous.components.setAll(v);
+  endogenous.components.setAll();
   closure::exogenous.forEach([&](int v, int c) { endogenous.components.set(v, c, false); });
   return endogenous;
 }
@@ -44,7 +44,7 @@ WantedResults kgssim(int calculations) {
   Routine here{"KGSSIM"};
   const Candidates endogenous = endogenousResults();
   Candidates all{endogenous.components, {}};
-  for (const int v : all.components.variables()) all.components.setAll(v);
+  all.components.setAll();
 
   say("\n CUMULATIVELY-RETAINED ENDOGENOUS\n --------------------------------\n");
   WantedResults wanted;

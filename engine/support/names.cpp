@@ -17,9 +17,6 @@ char upper(char c) {
 bool isLetter(char c) {
   return std::isalpha(static_cast<unsigned char>(c)) != 0;
 }
-bool isDigit(char c) {
-  return c >= '0' && c <= '9';
-}
 }  // namespace
 
 bool sameName(std::string_view a, std::string_view b) {

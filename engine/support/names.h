@@ -8,6 +8,10 @@
 /// Whether two names are the same, whatever their case and trailing blanks.
 bool sameName(std::string_view a, std::string_view b);
 
+constexpr bool isDigit(char c) {
+  return c >= '0' && c <= '9';
+}
+
 std::string upperCase(std::string_view text);
 std::string lowerCase(std::string_view text);
 
