@@ -6,8 +6,7 @@
 //
 // - two words: 0 and, in IR48, the number m of rows of the full matrix
 // - of each column its part of U, each value divided by the pivot of its row, with the sign changed; then,
-// unless
-//   it belongs to the full matrix, 1 / pivot and its part of L times the pivot
+//   unless it belongs to the full matrix, 1 / pivot and its part of L times the pivot
 // - the full matrix by columns; in IR48 its m rows and the m rows exchanged with them
 //
 // The keep array (IK48) tells where all that is:
@@ -15,8 +14,7 @@
 // - N words: pivot position of each row
 // - N words: column at each pivot position
 // - N words each: where the lower and where the upper part of a column ends, from the beginning of the
-// factors of its
-//   block; 0 in triangular blocks
+//   factors of its block; 0 in triangular blocks
 // - N + 1 words: where each column's part inside its diagonal block begins, and the end
 // - N + 1 words: the same for the part above the block
 // - 3 NB words: of each block its size, its pivots eliminated one by one (minus its size if it is

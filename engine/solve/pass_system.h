@@ -40,14 +40,14 @@ struct ColumnRoom {
   std::vector<float> right, solution;
   std::vector<float> next, left;  ///< the solution being tried, what it leaves of the equations
   std::vector<float> largest;     ///< largest value that each component has had
-  std::vector<float> terms,
-      solved;  ///< of each equation: sum of the sizes of its terms, largest solution in it
+  std::vector<float> terms;       ///< of each equation: sum of the sizes of its terms
+  std::vector<float> solved;      ///< and the largest solution in it
   std::vector<double> sum;
 };
 
 struct SolverMemory::Content {
-  std::shared_ptr<const KnownPivots> first,
-      latest;  ///< of the first pass of the run, and of the latest analysis
+  /// Of the first pass of the run, and of the latest analysis.
+  std::shared_ptr<const KnownPivots> first, latest;
   lu::Factors factors;
   std::shared_ptr<const KnownPivots> laidOut;  ///< the pivots that the factors are laid out for
 
