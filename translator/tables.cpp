@@ -22,20 +22,10 @@ namespace {
 using language::Statement;
 using Kind = Statement::Kind;
 
-template <class... Stores>
-void size(int count, Stores&... stores) {
-  (stores.assign(count, {}), ...);
-}
-
 void fillSetsAndFiles(const language::Model& model) {
   using namespace rxinc5;
-  numst = numss = numfl = 0;
-  size(0, stnm, stlb, szub, elad, stelst, sttp, stpostsim, stelhd, stelfn, stistm, stiscn, stiecn, stisin,
-       stiein);
-  size(0, kgbas1::setexparray, kgbas1::setsingletonarray);
-  size(0, rxinc3::stel, ssltsn, ssbgsn, ssenfn, ssenhd, sspostsim);
-  size(0, fllnam, fltyp, flstat, flanam, flfm, fltoo, flspsp);
-  fludst.assign(1, false);
+  numst = numss = numfl = numwr = numtr = 0;
+  fludst.push_back(false);  // for data from the terminal
   for (const language::SetDeclaration& set : model.sets) language::enter(set);
   for (const language::SubsetDeclaration& subset : model.subsets) language::enter(subset);
   for (const language::FileDeclaration& file : model.files) language::enter(file);
@@ -43,24 +33,22 @@ void fillSetsAndFiles(const language::Model& model) {
 
 void fillCoefficients(const language::Model& model) {
   using namespace rxinc1;
-  numcs = static_cast<int>(model.coefficients.size());
-  size(numcs, csnam, cslb, csstn, cstp, csiufm, csnud, csrange, csbound, cspostsim, csdif, csmpdm, csmpcd,
-       csmptp);
   for (const language::CoefficientDeclaration& coefficient : model.coefficients) {
-    const int c = coefficient.number;
-    csnam(c) = coefficient.name;
-    cslb(c) = coefficient.label;
-    csstn(c) = coefficient.sets;
-    cstp(c) = coefficient.type;
-    csiufm(c) = coefficient.updated;
-    csrange(c) = !coefficient.range.empty();
-    csbound(c) = coefficient.range;
-    cspostsim(c) = coefficient.postSimulation;
-    csdif(c) = coefficient.levelsOf;
-    csmpdm(c) = coefficient.domain;
-    csmpcd(c) = coefficient.codomain;
-    csmptp(c) = coefficient.domain != 0 ? "mp" : "";
+    csnam.push_back(coefficient.name);
+    cslb.push_back(coefficient.label);
+    csstn.push_back(coefficient.sets);
+    cstp.push_back(coefficient.type);
+    csas.push_back(coefficient.assigned);
+    csiufm.push_back(coefficient.updated);
+    csrange.push_back(!coefficient.range.empty());
+    csbound.push_back(coefficient.range);
+    cspostsim.push_back(coefficient.postSimulation);
+    csdif.push_back(coefficient.levelsOf);
+    csmpdm.push_back(coefficient.domain);
+    csmpcd.push_back(coefficient.codomain);
+    csmptp.push_back(coefficient.domain != 0 ? "mp" : "");
   }
+  numcs = csnam.size();
   nucs = static_cast<int>(
       std::ranges::count(model.coefficients, false, &language::CoefficientDeclaration::condensation));
 
@@ -71,18 +59,12 @@ void fillCoefficients(const language::Model& model) {
       if (statement.kind != Kind::Backsolve) afterSolution.coefficients.push_back(statement.number);
     }
   }
-  csas.clear();
-  for (const language::CoefficientDeclaration& coefficient : model.coefficients)
-    csas.push_back(coefficient.assigned);
   csnud.assign(numcs, false);
   for (int c : afterSolution.coefficients) csnud(c) = true;
 }
 
 void fillVariables(const language::Model& model) {
   using namespace rxinc1;
-  numvc = static_cast<int>(model.variables.size());
-  size(numvc, vcnam, vclb, vcstn, vcstat, vcpgch, vctp, vclev, vclevc, csmvc);
-  size(0, cvctp, bvctp);
   std::vector<Uses> submatrices(model.variables.size() + 1);
   for (const language::Equation& equation : model.equations) {
     for (const language::Submatrix& submatrix : equation.submatrices) {
@@ -92,20 +74,20 @@ void fillVariables(const language::Model& model) {
     }
   }
   for (const language::VariableDeclaration& variable : model.variables) {
-    const int v = variable.number;
-    vcnam(v) = variable.name;
-    vclb(v) = variable.label;
-    vcstn(v) = variable.sets;
-    vcstat(v) = variable.status;
-    vcpgch(v) = true;
-    vctp(v) = variable.kind;
-    vclev(v) = variable.levels;
-    vclevc(v) = variable.level;
-    csmvc(v) = submatrices[static_cast<std::size_t>(v)].coefficients;
+    vcnam.push_back(variable.name);
+    vclb.push_back(variable.label);
+    vcstn.push_back(variable.sets);
+    vcstat.push_back(variable.status);
+    vcpgch.push_back(true);
+    vctp.push_back(variable.kind);
+    vclev.push_back(variable.levels);
+    vclevc.push_back(variable.level);
+    csmvc.push_back(submatrices[static_cast<std::size_t>(variable.number)].coefficients);
     if (variable.status != Status::System && variable.status != Status::Backsolved) continue;
     bvctp.push_back(variable.kind);
     if (variable.status == Status::System) cvctp.push_back(variable.kind);
   }
+  numvc = vcnam.size();
   numcvc = cvctp.size();
   numbvc = bvctp.size();
 }
@@ -122,27 +104,15 @@ std::vector<int> argumentSets(const std::vector<language::Index>& indices,
 
 void fillEquations(const language::Model& model) {
   using namespace rxinc1;
-  numeq = 0;
-  for (const language::Equation& equation : model.equations) numeq = std::max(numeq, equation.number);
-  for (const Statement& backsolve : model.backsolves) numeq = std::max(numeq, backsolve.equation);
-  size(numeq, eqnam, eqlb, eqstn, eqnsubmat);
-  eqstat.assign(numeq, EquationStatus::Eliminated);
-  for (const Statement& backsolve : model.backsolves) {
-    if (backsolve.equation == 0) continue;
-    eqnam(backsolve.equation) = "E_" + vcnam(backsolve.number);
-    eqstat(backsolve.equation) = EquationStatus::Backsolving;
-    eqstn(backsolve.equation) = numbered(model.variables, backsolve.number).sets;
-  }
   for (const language::Equation& equation : model.equations) {
-    const int e = equation.number;
-    eqnam(e) = equation.name;
-    eqlb(e) = equation.label;
-    eqstat(e) = equation.status;
-    eqnsubmat(e) = static_cast<int>(equation.submatrices.size());
-    eqstn(e) = argumentSets(equation.indices, equation.rows);
+    eqnam.push_back(equation.name);
+    eqlb.push_back(equation.label);
+    eqstat.push_back(equation.status);
+    eqpgch.push_back(equation.status != EquationStatus::Eliminated);
+    eqnsubmat.push_back(static_cast<int>(equation.submatrices.size()));
+    eqstn.push_back(argumentSets(equation.indices, equation.rows));
   }
-  eqpgch.clear();
-  for (const EquationStatus status : eqstat) eqpgch.push_back(status != EquationStatus::Eliminated);
+  numeq = eqnam.size();
   numceq = static_cast<int>(std::ranges::count(eqstat, EquationStatus::System));
 }
 
@@ -184,22 +154,18 @@ int descriptionFile(const std::string& name) {
 
 void fillStatements(const language::Model& model) {
   using namespace rxinc5;
-  std::vector<const Statement*> byItem;
-  const auto note = [&byItem](const std::vector<Statement>& stage) {
-    for (const Statement& statement : stage) {
+  std::vector<const Statement*> byItem(1);
+  for (const std::vector<Statement>* stage : {&model.formulas, &model.backsolves, &model.updates}) {
+    for (const Statement& statement : *stage) {
+      if (statement.updated) continue;  // it goes by the number of another one
       const auto item = static_cast<std::size_t>(statement.item);
       if (item >= byItem.size()) byItem.resize(item + 1);
-      // The write of an updated coefficient goes by the number of its update.
-      if (!byItem[item] || byItem[item]->kind == Kind::Write) byItem[item] = &statement;
+      byItem[item] = &statement;
     }
-  };
-  note(model.formulas);
-  note(model.backsolves);
-  note(model.updates);
-  numig = std::max(0, static_cast<int>(byItem.size()) - 1);
-  kgbas1::kmdfiles.clear();
-  size(numig, igtp, iglno, igfile, igtbn, csrig);
-  igpostsim.assign(numig, false);
+  }
+  numig = static_cast<int>(byItem.size()) - 1;
+  const auto makeRoom = [](auto&... columns) { (columns.resize(numig), ...); };
+  makeRoom(igtp, igpostsim, iglno, igfile, igtbn, csrig);
   std::map<StatementKind, int> numbers;  // of the statements of each kind so far
   for (int item = 1; item <= numig; ++item) {
     const Statement* statement = byItem[static_cast<std::size_t>(item)];
@@ -223,33 +189,28 @@ void fillStatements(const language::Model& model) {
 void fillReadsAndWrites(const language::Model& model) {
   using namespace rxinc1;
   using namespace rxinc5;
-  numwr = numtr = 0;
-  size(0, rdfln, rdarg, rdinit, rdhd, rdlnm, wrfln, wrhd, wrvltp, trhd, trfln1, trfln2, trifheaderexists);
-  std::vector<const Statement*> inOrder;
-  for (const Statement& statement : model.formulas) inOrder.push_back(&statement);
-  std::ranges::stable_sort(inOrder, {}, &Statement::item);
-  for (const Statement* statement : inOrder) {
-    if (statement->kind == Kind::Read || statement->kind == Kind::MappingRead) {
-      const auto& coefficient = numbered(model.coefficients, statement->number);
+  for (const Statement& statement : model.formulas) {
+    if (statement.kind == Kind::Read || statement.kind == Kind::MappingRead) {
+      const auto& coefficient = numbered(model.coefficients, statement.number);
       Extents arguments{{0, 0, 0, 0, 0, 0, 0}};
       std::ranges::copy(coefficient.sets, arguments.value.begin());
-      for (std::size_t k = 0; k < statement->target.size(); ++k) {
-        const language::Argument& one = statement->target[k];
+      for (std::size_t k = 0; k < statement.target.size(); ++k) {
+        const language::Argument& one = statement.target[k];
         arguments.value[k] = one.kind == language::Argument::Kind::Index
-                                 ? numbered(statement->indices, one.index).set
+                                 ? numbered(statement.indices, one.index).set
                                  : -one.element;
       }
-      rdfln.push_back(statement->file);
+      rdfln.push_back(statement.file);
       rdarg.push_back(arguments);
       rdinit.push_back(true);
-      rdhd.push_back(statement->header);
+      rdhd.push_back(statement.header);
       rdlnm.push_back(coefficient.label);
-      const int updatedFile = statement->updatedFile != 0 ? statement->updatedFile : statement->file;
+      const int updatedFile = statement.updatedFile != 0 ? statement.updatedFile : statement.file;
       if (coefficient.updated) fludst(updatedFile > 0 ? updatedFile : numfl + 1) = true;
-    } else if (statement->kind == Kind::Write) {
-      language::enterWrite(*statement);
-    } else if (statement->kind == Kind::Transfer) {
-      language::enterTransfer(*statement);
+    } else if (statement.kind == Kind::Write) {
+      language::enterWrite(statement);
+    } else if (statement.kind == Kind::Transfer) {
+      language::enterTransfer(statement);
     }
   }
   numrd = rdfln.size();
@@ -257,7 +218,6 @@ void fillReadsAndWrites(const language::Model& model) {
 
 void fillUpdates(const language::Model& model) {
   using namespace rxinc1;
-  size(0, udtp, udlscn, udcvi);
   for (const Statement& update : model.updates) {
     if (update.kind != Kind::Update) continue;
     Uses uses;
@@ -273,7 +233,6 @@ void fillUpdates(const language::Model& model) {
 void fillComplementarities(const language::Model& model) {
   using Bound = language::ComplementarityDeclaration::Bound;
   rxcomp::numcp = static_cast<int>(model.complementarities.size());
-  size(0, rxcomp::cpint, rxcomp::cpchar);
   const auto levelsOf = [&model](int coefficient) {
     return language::numbered(model.coefficients, coefficient).levelsOf;
   };
@@ -299,6 +258,7 @@ void fillComplementarities(const language::Model& model) {
 
 void writeAuxiliaryFiles(const language::Model& model, const std::filesystem::path& stem,
                          const Origin& origin) {
+  axt::clear();
   fillSetsAndFiles(model);
   fillCoefficients(model);
   fillVariables(model);

@@ -332,6 +332,17 @@ void clearRunState() {
 
 }  // namespace
 
+void axt::clear() {
+  for (const Columns& columns : {modelColumns(), listColumns(), systemColumns()}) {
+    for (const Column& column : columns) {
+      std::visit(
+          Either{[](auto* values) { *values = {}; }, [](const LetterColumn& letters) { letters.clear(); },
+                 [](const LengthsOf&) {}, [](Always) {}},
+          column.target);
+    }
+  }
+}
+
 void axt::write(const std::filesystem::path& path, Identity identity) {
   programCounts.assign(twenty, 0);
   programCounts(11) = rxinc1::numud;

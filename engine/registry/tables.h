@@ -25,6 +25,8 @@ struct Identity {
   Store<char> libraries = Store<char>(1, 'y');  ///< 'y': written for these libraries
 };
 
+/// Empties every table, so that a model can be entered row by row.
+void clear();
 void write(const std::filesystem::path& path, Identity identity);
 Identity readIdentity(har::Reader& file);
 
