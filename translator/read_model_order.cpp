@@ -212,6 +212,7 @@ void updates(Model& model, int routine, Drivers& drivers) {
     keepBefore(update.number);
     update.routine = ++routine;
     std::vector<Statement> writes = updatedWrites(model, update.number);
+    if (writes.front().item == 0) writes.front().item = update.item;  // nothing else gave first values
     stage.push_back(std::move(update));
     count += 1 + static_cast<int>(writes.size());
     std::ranges::move(writes, std::back_inserter(stage));

@@ -17,24 +17,9 @@ using Kind = Statement::Kind;
 
 namespace {
 
-/// The item number of a statement. Writes of updated data have none of their own: they go by the update, or
-/// else by the statement that first gave the coefficient its values.
-int itemOf(const language::Model& model, const Statement& statement) {
-  if (statement.item != 0) return statement.item;
-  for (const std::vector<Statement>* stage : {&model.updates, &model.formulas}) {
-    for (const Statement& other : *stage) {
-      const bool gives =
-          other.kind == Kind::Update || other.kind == Kind::Read || other.kind == Kind::Formula;
-      if (gives && other.number == statement.number) return other.item;
-    }
-  }
-  return 0;
-}
-
 /// What the program also has to know of its own reads, writes and displays.
 axs::DataStatement ownDataRecord(const language::Model& model, const Statement& statement) {
   axs::DataStatement record = language::dataRecord(model, statement);
-  record.item = itemOf(model, statement);
   if (record.item > 0 && rxinc5::igtp(record.item) == StatementKind::Read)
     record.read = rxinc5::igtbn(record.item);
   if (statement.kind == Kind::Write) {
@@ -72,7 +57,7 @@ void addStatement(const language::Model& model, const Statement& statement, std:
     case Kind::MappingRead:
     case Kind::Write:
     case Kind::Display:
-      stage.push_back({itemOf(model, statement), ownDataRecord(model, statement)});
+      stage.push_back({statement.item, ownDataRecord(model, statement)});
       break;
     case Kind::MappingCheck:
     case Kind::Transfer:
