@@ -5,9 +5,9 @@
 #include "words.h"
 
 #include <algorithm>
-#include <array>
 #include <ranges>
 
+#include "parser/expressions.h"
 #include "support/failure.h"
 #include "support/names.h"
 
@@ -17,24 +17,6 @@ namespace {
 using language::Argument;
 using language::Expression;
 using Kind = Expression::Kind;
-
-struct Operator {
-  Kind kind;
-  std::string_view word;
-};
-constexpr std::array<Operator, 13> infix{{{Kind::Add, "R+"},
-                                          {Kind::Subtract, "R-"},
-                                          {Kind::Multiply, "*"},
-                                          {Kind::Divide, "/"},
-                                          {Kind::Power, "^"},
-                                          {Kind::Less, "LT"},
-                                          {Kind::Greater, "GT"},
-                                          {Kind::LessOrEqual, "LE"},
-                                          {Kind::GreaterOrEqual, "GE"},
-                                          {Kind::Equal, "EQ"},
-                                          {Kind::NotEqual, "NE"},
-                                          {Kind::And, "AND"},
-                                          {Kind::Or, "OR"}}};
 
 class Speller {
  public:
@@ -176,28 +158,21 @@ void Speller::expression(const Expression& e) {
       condition(operand(0));
       expression(operand(1));
       return operation("ECE");
-    case Kind::Abs:
-      return call("ABS", operand(0));
-    case Kind::Id01:
-      return call("ID01", operand(0));
-    case Kind::SquareRoot:
-      return call("SQRT", operand(0));
-    case Kind::Loge:
-      return call("LOGE", operand(0));
-    case Kind::Log10:
-      return call("LOG10", operand(0));
     case Kind::Square:
       expression(operand(0));
       operation("^");
       return text('R', "2");
+    case Kind::Add:
+    case Kind::Subtract:
+      expression(operand(0));
+      operation(e.kind == Kind::Add ? "R+" : "R-");
+      return expression(operand(1));
     default:
-      break;
+      if (e.operands.size() == 1) return call(language::wordOf(e.kind), operand(0));
+      expression(operand(0));
+      operation(language::wordOf(e.kind));
+      expression(operand(1));
   }
-  const auto sign = std::ranges::find(infix, e.kind, &Operator::kind);
-  require(sign != infix.end(), "E-Unknown kind of expression");
-  expression(operand(0));
-  operation(sign->word);
-  expression(operand(1));
 }
 
 }  // namespace

@@ -8,6 +8,7 @@
 #include <charconv>
 
 #include "registry/subsets.h"
+#include "support/failure.h"
 #include "support/messages.h"
 
 namespace language {
@@ -68,7 +69,7 @@ constexpr Word functions[]{{"IF", Kind::If},           {"ABS", Kind::Abs},   {"I
                            {"SQRT", Kind::SquareRoot}, {"LOGE", Kind::Loge}, {"LOG10", Kind::Log10}};
 
 template <class Entry, std::size_t size>
-const Entry* wordOf(const Token& token, const Entry (&words)[size]) {
+const Entry* entryOf(const Token& token, const Entry (&words)[size]) {
   const Entry* const found =
       std::ranges::find_if(words, [&](const Entry& one) { return token.is(one.word); });
   return found == std::end(words) ? nullptr : found;
@@ -126,6 +127,14 @@ std::optional<Named> arrayNamed(const Model& model, std::string_view name) {
 
 bool isFunction(std::string_view name) {
   return std::ranges::any_of(functions, [name](const Word& one) { return sameName(one.word, name); });
+}
+
+std::string_view wordOf(Kind operation) {
+  const auto* const function = std::ranges::find(functions, operation, &Word::kind);
+  if (function != std::end(functions)) return function->word;
+  const auto* const sign = std::ranges::find(operators, operation, &Operator::kind);
+  require(sign != std::end(operators), "E-Unknown kind of expression");
+  return sign->word;
 }
 
 std::optional<int> wholeNumber(const Expression& number) {
@@ -211,7 +220,7 @@ Expression ExpressionReader::joined(int rank) {
   Expression left = operand(rank);
   for (int count = 1;; ++count) {
     const Token sign = scanner_.peek();
-    const Operator* const found = wordOf(sign, operators);
+    const Operator* const found = entryOf(sign, operators);
     if (!found || found->rank < rank) return left;
     if (count > mostJoined) throw Complaint{sign.position, "This expression is too long."};
     const bool joinsConditions = found->rank < Comparison;
@@ -288,7 +297,7 @@ Expression ExpressionReader::unjoined(int rank) {
     if (!position.index) throw Complaint{index.position, filled("Unknown index '{}'.", index.text)};
     return position;
   }
-  if (const Word* const word = wordOf(token, aggregates)) return aggregate(word->kind);
+  if (const Word* const word = entryOf(token, aggregates)) return aggregate(word->kind);
   if (token.is("IF") || token.isName()) return called(token);
   throw syntaxError(token.position, "Expecting a number, a name or a bracket.");
 }
@@ -313,7 +322,7 @@ Expression ExpressionReader::aggregate(Kind kind) {
 
 /// A function with its arguments; any other word names an index, a coefficient or a variable.
 Expression ExpressionReader::called(const Token& word) {
-  const Word* const function = wordOf(word, functions);
+  const Word* const function = entryOf(word, functions);
   if (!function) return named(word);
   scanner_.expect("(");
   Expression result = node(function->kind, {});

@@ -34,6 +34,9 @@ std::optional<Named> arrayNamed(const Model& model, std::string_view name);
 /// Whether formulas know it as a function, so that nothing else can have the name.
 bool isFunction(std::string_view name);
 
+/// How a model writes an operator or a function: +, LT, SQRT.
+std::string_view wordOf(Expression::Kind operation);
+
 /// The value of a number that is written without point and exponent, if 32 bits can hold it.
 std::optional<int> wholeNumber(const Expression& number);
 
