@@ -103,7 +103,7 @@ ComplementarityDeclaration ModelReader::variableAndBounds() {
     }
   } while (scanner_.accept(","));
   scanner_.expect(")");
-  if (!made.variable || numbered(model_.coefficients, made.variable).levelsOf <= 0) {
+  if (!made.variable || numbered(model_.coefficients, made.variable).levelsOf == 0) {
     throw Complaint{position, "A complementarity needs a variable in levels."};
   }
   if (made.lower.text.empty() && made.upper.text.empty()) throw Complaint{position, "Expecting a bound."};
@@ -147,7 +147,7 @@ void ModelReader::complementarity() {
     atBounds += filled("IF({} {} {}, {} - {}) + ", inner, outside, value, variable, value);
     if (!between.empty()) between += " AND ";
     between += filled("{} {} {}", inner, inside, value);
-    if (!bound.coefficient || numbered(model_.coefficients, bound.coefficient).levelsOf <= 0) return;
+    if (!bound.coefficient || numbered(model_.coefficients, bound.coefficient).levelsOf == 0) return;
     const std::string distance = filled("{}@{}", name, letter);
     gapVariable_ = 0;
     expand(filled("Variable (change) {} {}{}; Equation (levels) {} {} {} - {} = {}{};", loops, distance,

@@ -136,7 +136,7 @@ void ModelReader::coefficient() {
   CoefficientDeclaration coefficient;
   coefficient.type = has(words, "integer") ? DataType::Whole : DataType::Real;
   coefficient.postSimulation = inPostSimulation_ || has(words, "postsim");
-  if (has(words, "parameter")) coefficient.levelsOf = 0;
+  coefficient.parameter = has(words, "parameter");
   const Token name = scanner_.peek();
   newName(names::coefficient);
   coefficient.sets = declaredSets(indices, name);
@@ -427,7 +427,7 @@ void ModelReader::formula() {
   end();
   auto& coefficient = numbered(model_.coefficients, statement.number);
   noteValues(statement);
-  if (coefficient.levelsOf == 0 && !statement.initial && !coefficient.postSimulation)
+  if (coefficient.parameter && !statement.initial && !coefficient.postSimulation)
     throw Complaint{position, filled("'{}' is a parameter: only an initial formula can give it values.",
                                      coefficient.name)};
   statement.postSimulation = coefficient.postSimulation;
@@ -510,7 +510,7 @@ void ModelReader::update() {
   end();
   auto& coefficient = numbered(model_.coefficients, statement.number);
   if (coefficient.updated) throw Complaint{position, filled("'{}' is updated already.", coefficient.name)};
-  if (coefficient.levelsOf == 0)
+  if (coefficient.parameter)
     throw Complaint{position, filled("'{}' is a parameter and can't be updated.", coefficient.name)};
   if (coefficient.type == DataType::Whole) {
     throw Complaint{position, filled("'{}' holds whole numbers, which can't be updated.", coefficient.name)};

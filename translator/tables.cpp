@@ -43,7 +43,7 @@ void fillCoefficients(const language::Model& model) {
     csrange.push_back(!coefficient.range.empty());
     csbound.push_back(coefficient.range);
     cspostsim.push_back(coefficient.postSimulation);
-    csdif.push_back(coefficient.levelsOf);
+    csdif.push_back(coefficient.parameter ? 0 : coefficient.levelsOf > 0 ? coefficient.levelsOf : -1);
     csmpdm.push_back(coefficient.domain);
     csmpcd.push_back(coefficient.codomain);
     csmptp.push_back(coefficient.domain != 0 ? "mp" : "");

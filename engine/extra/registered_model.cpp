@@ -65,7 +65,7 @@ void declareQuantities(language::Model& model) {
     coefficient.domain = csmpdm(c);
     coefficient.codomain = csmpcd(c);
     coefficient.updated = csiufm(c);
-    coefficient.levelsOf = csdif(c);
+    coefficient.parameter = csdif(c) == 0;
     coefficient.assigned = csas(c);
     coefficient.sets = setsOf(CoefficientNo{c});
   }

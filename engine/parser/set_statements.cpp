@@ -197,7 +197,7 @@ int StatementReader::parameter(const Token& name, std::string_view ofVariable) {
     note(name.position, " This is not an integer coefficient.");
   } else if (!coefficient.sets.empty()) {
     note(name.position, " Set size coefficients must have no arguments.");
-  } else if (coefficient.levelsOf != 0 && !inPostSimulation_) {
+  } else if (!coefficient.parameter && !inPostSimulation_) {
     note(name.position, " Set size coefficients must be parameters.");
   }
   return number;
