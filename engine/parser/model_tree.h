@@ -1,7 +1,7 @@
 #pragma once
-// A model as the translator understands it after reading its description: declarations, and statements whose
-// every index, set and number is resolved. Sets, coefficients, variables and statements are known by their
-// numbers, from 1.
+// A model as a tree: declarations, and statements whose every index, set and number is resolved. It is read
+// from a description, or taken from the registry for the statements that a Command file adds. Sets,
+// coefficients, variables and statements are known by their numbers, from 1.
 
 #include <optional>
 #include <string>
@@ -49,6 +49,7 @@ using Expressions = std::vector<Expression>;
 /// A piece of arithmetic as it was written. The order of operations is part of the model: nothing is
 /// rearranged.
 struct Expression {
+  /// The order counts: aggregates, operations that can fail, and conditions each stand together.
   enum class Kind {
     Number,       ///< text holds it as written
     Coefficient,  ///< number and arguments
@@ -69,11 +70,11 @@ struct Expression {
     Abs,
     Id01,  ///< the value, or 1 where it is 0
     Square,
-    Power,  ///< operands: what is raised, then the exponent
+    Power,  ///< operands: what is raised, then the exponent; the first that can fail
     SquareRoot,
     Loge,
-    Log10,
-    Less,
+    Log10,  ///< the last that can fail
+    Less,   ///< the first condition
     Greater,
     LessOrEqual,
     GreaterOrEqual,
