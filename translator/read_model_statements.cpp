@@ -94,19 +94,16 @@ void ModelReader::definedSet() {
 }
 
 std::vector<int> ModelReader::declaredSets(const std::vector<Index>& indices, const Token& name) {
-  std::vector<int> sets;
-  std::vector<std::string> names;
+  std::vector<int> sets, places;
   if (!indices.empty()) {
     scanner_.expect("(");
     do {
       const Token index = scanner_.name("Expecting an index.");
-      const auto bound = std::ranges::find_if(
-          indices, [&index](const Index& one) { return sameName(one.name, index.text); });
-      if (bound == indices.end() || std::ranges::find(names, bound->name) != names.end()) {
+      const int bound = placeOf(indices, index.text, &Index::name);
+      if (!bound || std::ranges::count(places, bound) > 0)
         throw Complaint{index.position, filled("Index '{}' doesn't fit.", index.text)};
-      }
-      sets.push_back(bound->set);
-      names.push_back(bound->name);
+      sets.push_back(numbered(indices, bound).set);
+      places.push_back(bound);
     } while (scanner_.accept(","));
     scanner_.expect(")");
   }

@@ -83,11 +83,9 @@ class Speller {
 
   /// Indices go by their place among all index names of the model.
   void index(int place, char letter = 'I') {
-    const std::string& name = numbered(indices_, place).name;
-    const auto found =
-        std::ranges::find_if(model_.indexNames, [&](const std::string& n) { return sameName(n, name); });
-    require(found != model_.indexNames.end(), "E-Index without a number");
-    number(letter, static_cast<int>(found - model_.indexNames.begin()) + 1);
+    const int known = language::placeOf(model_.indexNames, numbered(indices_, place).name);
+    require(known > 0, "E-Index without a number");
+    number(letter, known);
   }
   void boundIndex(int place) {
     index(place);

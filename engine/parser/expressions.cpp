@@ -426,12 +426,8 @@ int ExpressionReader::offset(int set, int wantedSet, const std::string& index) {
         (own.first.parameter == wanted.first.parameter && own.first.number + number < wanted.first.number) ||
         (own.last.parameter == wanted.last.parameter && own.last.number + number > wanted.last.number);
   } else if (!own.elements.empty() && !wanted.elements.empty()) {
-    const auto place = [&wanted](const std::string& name) {
-      const auto same = [&name](const std::string& other) { return sameName(name, other); };
-      return std::ranges::find_if(wanted.elements, same) - wanted.elements.begin();
-    };
-    leaves = place(own.elements.front()) + number < 0 ||
-             place(own.elements.back()) + number >= std::ssize(wanted.elements);
+    leaves = placeOf(wanted.elements, own.elements.front()) + number < 1 ||
+             placeOf(wanted.elements, own.elements.back()) + number > std::ssize(wanted.elements);
   }
   if (!leaves) return number;
   throw Complaint{sign.position, filled("'{}{}{}' leaves the set '{}' while '{}' runs over '{}'.", index,
@@ -442,13 +438,12 @@ int ExpressionReader::offset(int set, int wantedSet, const std::string& index) {
 /// in the listed set is fixed.
 Argument ExpressionReader::elementOf(int set, const Token& name) const {
   const SetDeclaration& wanted = numbered(model_.sets, set);
-  const auto isIt = [&name](const std::string& element) { return sameName(element, name.text); };
-  const auto found = std::ranges::find_if(wanted.elements, isIt);
   Argument result;
-  if (found != wanted.elements.end()) result.element = static_cast<int>(found - wanted.elements.begin()) + 1;
+  result.element = placeOf(wanted.elements, name.text);
   for (const SubsetDeclaration& relation : model_.subsets) {
     const SetDeclaration& small = numbered(model_.sets, relation.small);
-    if (relation.big != set || small.elements.size() != 1 || !isIt(small.elements[0])) continue;
+    if (relation.big != set || small.elements.size() != 1 || !sameName(small.elements[0], name.text))
+      continue;
     if (relation.postSimulation && result.element) continue;  // its place is known earlier
     result.kind = Argument::Kind::First;
     result.subsets = {relation.number};

@@ -1,6 +1,8 @@
 #pragma once
 // Reads quantifiers, arguments and arithmetic of one statement, and checks every name, rank and set in them.
 
+#include <algorithm>
+#include <functional>
 #include <string_view>
 #include <vector>
 
@@ -26,6 +28,14 @@ int numberOf(const Declarations& declared, std::string_view name) {
     if (sameName(one.name, name)) return one.number;
   }
   return 0;
+}
+
+/// The place of a name in a list, from 1; 0 when it isn't there.
+template <class T, class Name = std::identity>
+int placeOf(const std::vector<T>& list, std::string_view name, Name nameIn = {}) {
+  const auto isIt = [name](const std::string& other) { return sameName(other, name); };
+  const auto found = std::ranges::find_if(list, isIt, nameIn);
+  return found == list.end() ? 0 : static_cast<int>(found - list.begin()) + 1;
 }
 
 /// The coefficient or variable with this name.

@@ -12,13 +12,6 @@ using Kind = Statement::Kind;
 
 constexpr std::size_t mostArguments = 7;
 
-/// The place of an index among those of a statement; 0 when it isn't there.
-static int placeOf(const std::vector<Index>& indices, std::string_view name) {
-  const auto found =
-      std::ranges::find_if(indices, [name](const Index& index) { return sameName(index.name, name); });
-  return found == indices.end() ? 0 : static_cast<int>(found - indices.begin()) + 1;
-}
-
 std::vector<std::string> StatementReader::outputHeading(Statement& statement,
                                                         std::initializer_list<std::string_view> allowed,
                                                         std::string_view otherWord, std::string_view noEnd) {
@@ -203,7 +196,7 @@ Argument StatementReader::indexArgument(const Statement& statement, const Token&
                                 : statement.kind == Kind::Read ? "Read statement"
                                                                : "Display statement";
   Argument argument;
-  argument.index = placeOf(statement.indices, name.text);
+  argument.index = placeOf(statement.indices, name.text, &Index::name);
   if (argument.index == 0) {
     if (arrayNamed(model_, name.text))
       throw Complaint{name.position, filled(" Set Mappings not allowed in {}.", what)};
@@ -249,11 +242,8 @@ Argument StatementReader::elementArgument(const Token& name, int wantedSet) {
       note(name.position, filled("Set {} has no listed element '{}'.", set.name, name.text));
     return argument;
   }
-  const auto found = std::ranges::find_if(
-      set.elements, [&name](const std::string& element) { return sameName(element, name.text); });
-  if (found == set.elements.end())
-    note(name.position, filled(" Expected an element of the set '{}'.", set.name));
-  argument.element = static_cast<int>(found - set.elements.begin()) + 1;
+  argument.element = placeOf(set.elements, name.text);
+  if (!argument.element) note(name.position, filled(" Expected an element of the set '{}'.", set.name));
   return argument;
 }
 
