@@ -225,8 +225,8 @@ TEST(PassPlan, RunsOnlyWhatThePassNeeds) {
                           {StatementKind::Formula, {C, B}},  // an equation uses C
                           {StatementKind::Formula, {D, A}},  // only displayed
                           {StatementKind::Display, {D}},
-                          {StatementKind::Formula, {-1, B}},    // chooses the elements of a set
-                          {StatementKind::Formula, {-100, C}},  // asserts
+                          {StatementKind::Formula, {rxinc5::chooses, B}},
+                          {StatementKind::Formula, {rxinc5::asserts, C}},
                           {StatementKind::Write, {B}},
                           {StatementKind::Formula, {E, C}, true},  // a report
                           {StatementKind::Display, {E}, true},

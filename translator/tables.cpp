@@ -132,8 +132,8 @@ std::vector<int> usedBy(const language::Model& model, const Statement& statement
       Uses uses;
       uses.add(statement);
       std::vector<int> list{statement.kind == Kind::Formula      ? statement.number
-                            : statement.kind == Kind::SetFormula ? -1
-                                                                 : -100};
+                            : statement.kind == Kind::SetFormula ? rxinc5::chooses
+                                                                 : rxinc5::asserts};
       list.insert(list.end(), uses.coefficients.begin(), uses.coefficients.end());
       for (int variable : uses.variables) list.push_back(-variable);
       return list;

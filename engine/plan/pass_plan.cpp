@@ -21,10 +21,6 @@ namespace {
 
 using setup::options;
 
-// What stands first in the list of a formula that makes no coefficient.
-constexpr int chooses = -1;  ///< elements of a set
-constexpr int asserts = -100;
-
 class PassPlan {
  public:
   PassPlan()
@@ -105,8 +101,8 @@ bool PassPlan::readRuns(int c) const {
 }
 
 bool PassPlan::formulaRuns(int c) const {
-  if (c == chooses) return fixesSets();
-  if (c == asserts) return !fixesSets() && !kgpf1.repeated && kgbas1::doasch != Severity::Ignore;
+  if (c == rxinc5::chooses) return fixesSets();
+  if (c == rxinc5::asserts) return !fixesSets() && !kgpf1.repeated && kgbas1::doasch != Severity::Ignore;
   require(c > 0, "E-Unexpected CSNO here");
   if (isMapping(c) && mappingsRun()) return true;
   return all_ || isMarked(c) || pass_.kind == PassKind::Reports ||
@@ -152,8 +148,8 @@ void PassPlan::chooseEarlyUsers() {
       if (options.writes && isMarked(list[0])) rxinc5::doig(i) = true;
       return;
     }
-    const bool isAssertion =
-        rxinc5::igtp(i) == StatementKind::Formula && list[0] == asserts && kgbas1::doasch != Severity::Ignore;
+    const bool isAssertion = rxinc5::igtp(i) == StatementKind::Formula && list[0] == rxinc5::asserts &&
+                             kgbas1::doasch != Severity::Ignore;
     const auto isKnown = [this](int c) {  // all but the reports' own is known after the simulation
       return (c > 0 && isMarked(c)) || (forReports_ && (c < 0 || !rxinc1::cspostsim(c)));
     };

@@ -68,6 +68,8 @@ inline Store<int> iglno;              ///< line in the model's description
 inline Store<int> igfile;             ///< file of the description, as kgbas1::kmdfiles lists them; 0 for none
 inline Store<int> igtbn;              ///< number among the statements of its kind
 inline Lists<int> csrig;              ///< coefficients that it makes or uses
+inline constexpr int chooses = -1;    ///< stands first for a formula that chooses the elements of a set,
+inline constexpr int asserts = -100;  ///< or for an assertion
 inline int numfm = 0;                 ///< formulas, assertions and set conditions
 inline int numas = 0;                 ///< assertions
 inline int numds = 0;                 ///< displays
