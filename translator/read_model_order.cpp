@@ -166,7 +166,7 @@ bool isUpdated(const Model& model, int file) {
 /// Only what has an updated version can get something transferred to it.
 void checkTransfers(const Model& model) {
   for (const Statement& one : model.formulas) {
-    if (one.kind != Statement::Kind::Transfer || one.toFile > 0 || isUpdated(model, one.file)) continue;
+    if (!one.toUpdated || isUpdated(model, one.file)) continue;
     say("{}:{}: Nothing on file '{}' is being\n   updated, so no updated version of it is written.\n"
         "  Hence transferring to updated version is not allowed.",
         one.source.file, one.source.line, numbered(model.files, one.file).name);

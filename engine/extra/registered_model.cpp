@@ -51,7 +51,8 @@ void declareFiles(language::Model& model) {
   for (int w = 1; w <= numwr; ++w) uses(language::Statement::Kind::Write, wrfln(w), wrhd(w));
   for (int t = 1; t <= numtr; ++t) {
     uses(language::Statement::Kind::Transfer, trfln1(t), trhd(t));
-    model.formulas.back().toFile = trfln2(t);
+    model.formulas.back().toUpdated = trfln2(t) < 0;
+    model.formulas.back().toFile = std::max(0, trfln2(t));
   }
 }
 

@@ -225,7 +225,8 @@ struct Statement {
   int file = 0;
   std::string header;                   ///< Read, Write, MappingRead, Transfer
   std::optional<std::string> longName;  ///< Write: if one is given, which may be blank
-  int toFile = 0;                       ///< Transfer: minus the file it comes from for its updated version
+  int toFile = 0;                       ///< Transfer
+  bool toUpdated = false;               ///< Transfer: to the updated version of the file that it comes from
   bool onlyIfThere = false;             ///< Read, Transfer: the header may be missing
   int updatedFile = 0;                  ///< Read, Formula: where updated values go, if they don't go back
   std::string updatedHeader;            ///< the same

@@ -279,17 +279,20 @@ void StatementReader::checkTarget(const Statement& statement, std::size_t positi
   const auto isMany = [](const Statement& s) {
     return s.kind == Kind::Transfer && (s.header == rxinc5::allUnread || s.header == rxinc5::allUnwritten);
   };
-  const bool isUpdated = statement.kind == Kind::Transfer && statement.toFile < 0;
-  const int target = statement.kind == Kind::Transfer ? statement.toFile : statement.file;
+  const bool isUpdated = statement.toUpdated;
+  const auto targetOf = [](const Statement& s) {
+    return s.kind == Kind::Transfer && !s.toUpdated ? s.toFile : s.file;
+  };
+  const int target = targetOf(statement);
   const auto noteTwice = [&](std::string_view what) {
-    note(position,
-         filled(" A previous {} to the\n  same header \"{}\" on {} '{}'.", what, statement.header,
-                isUpdated ? "updated file" : "this file", numbered(model_.files, std::abs(target)).name));
+    note(position, filled(" A previous {} to the\n  same header \"{}\" on {} '{}'.", what, statement.header,
+                          isUpdated ? "updated file" : "this file", numbered(model_.files, target).name));
   };
   for (const Statement& other : model_.formulas) {
     const bool isTransfer = other.kind == Kind::Transfer;
-    if (!isTransfer && other.kind != (isUpdated ? Kind::Read : Kind::Write)) continue;
-    if ((isTransfer ? other.toFile : isUpdated ? -other.file : other.file) != target) continue;
+    const bool writesThere =
+        isTransfer ? other.toUpdated == isUpdated : other.kind == (isUpdated ? Kind::Read : Kind::Write);
+    if (!writesThere || targetOf(other) != target) continue;
     if (statement.isOfAllSets()) {
       return note(position,
                   " Cannot WRITE(ALLSETS) to this file since is\n  an earlier write to this same file.");
@@ -309,7 +312,7 @@ void StatementReader::checkTarget(const Statement& statement, std::size_t positi
                          " A previous TRANSFER statement transfers all {}\n  between the same files. \n"
                          " Together these will produce duplicate headers on the new file.",
                          what(statement), numbered(model_.files, statement.file).name,
-                         numbered(model_.files, std::abs(target)).name, what(other)));
+                         numbered(model_.files, target).name, what(other)));
     }
     if (isMany(statement) || isMany(other) || !sameName(other.header, statement.header)) continue;
     return noteTwice(isTransfer  ? "TRANSFER statement writes"
@@ -317,7 +320,7 @@ void StatementReader::checkTarget(const Statement& statement, std::size_t positi
                                  : "WRITE statement writes");
   }
   const auto isRead = [&](const auto& set) {
-    return set.file == -target && sameName(set.header, statement.header);
+    return set.file == target && sameName(set.header, statement.header);
   };
   if (isUpdated && (std::ranges::any_of(model_.sets, isRead) || std::ranges::any_of(model_.subsets, isRead)))
     noteTwice("READ statement means is a write");

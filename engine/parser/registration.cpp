@@ -104,7 +104,7 @@ void enterTransfer(const Statement& statement) {
   ++numtr;
   trhd.push_back(statement.header);
   trfln1.push_back(statement.file);
-  trfln2.push_back(statement.toFile);
+  trfln2.push_back(statement.toUpdated ? -statement.file : statement.toFile);
   trifheaderexists.push_back(statement.onlyIfThere);
 }
 

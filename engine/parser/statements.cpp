@@ -428,7 +428,7 @@ void StatementReader::transfer() {
   const std::size_t position = scanner_.peek().position;
   if (scanner_.accept("UPDATED")) {
     scanner_.expect("FILE");
-    statement.toFile = -statement.file;
+    statement.toUpdated = true;
     // In a model's description the updates may come later.
     const bool isKnown = statement.file != 0 && scanner_.dialect() == Dialect::CommandFile;
     if (isKnown && !numbered(model_.files, statement.file).updated) {
@@ -446,7 +446,7 @@ void StatementReader::transfer() {
     statement.toFile =
         transferFile(FileOrigin::New, " Expecting logical name of file data is to be transferred to.");
   }
-  if (statement.file != 0 && statement.toFile != 0) checkTarget(statement, position);
+  if (statement.file != 0 && (statement.toUpdated || statement.toFile != 0)) checkTarget(statement, position);
   end();
   statement.number =
       1 + static_cast<int>(std::ranges::count(model_.formulas, Kind::Transfer, &Statement::kind));
