@@ -3,9 +3,9 @@
 #include <gmock/gmock.h>
 
 #include <algorithm>
-#include <fstream>
 #include <sstream>
 
+#include "observed.h"
 #include "setup/statement_forms.h"
 #include "support/manual/references.h"
 #include "support/messages.h"
@@ -16,9 +16,13 @@ namespace {
 using namespace ovmanref;
 using testing::ElementsAre;
 
+/// The manual as it lies beside the program.
+std::string manualText() {
+  return contentOf(programPath().parent_path() / "../model/tarsalo/ovmanual.htm");
+}
+
 TEST(Manual, HoldsEveryTopicOfThisProgram) {
-  std::ifstream file(MANUAL);
-  const std::string text(std::istreambuf_iterator<char>(file), {});
+  const std::string text = manualText();
   std::istringstream manual(text);
   const std::optional<Edition> edition = ovreadhtmmanrefs(manual);
   ASSERT_TRUE(edition);
@@ -36,8 +40,7 @@ TEST(Manual, HoldsEveryTopicOfThisProgram) {
 }
 
 TEST(Manual, ExplainsEveryStatement) {
-  std::ifstream file(programPath().parent_path() / "../model/tarsalo/ovmanual.htm");
-  std::string text(std::istreambuf_iterator<char>(file), {});
+  std::string text = manualText();
   for (const auto& [entity, sign] :
        {std::pair{"&lt;", "<"}, {"&gt;", ">"}, {"&amp;", "&"}, {"<code>", "`"}, {"</code>", "`"}}) {
     for (std::size_t at = 0; (at = text.find(entity, at)) != std::string::npos;)

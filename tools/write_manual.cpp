@@ -1,7 +1,8 @@
-// write_manual SOURCE TARGET: writes the manual, with the tables of statements where the source has a comment
-// for them.
+// write_manual SOURCE TARGET: writes the manual, with the tables of topics and statements where the source
+// has a comment for them.
 
 #include <fstream>
+#include <iomanip>
 #include <iostream>
 #include <span>
 #include <sstream>
@@ -29,6 +30,17 @@ std::string withExamples(std::string_view about) {
     text += c != '`' ? std::string(1, c) : example ? "<code>" : "</code>";
   }
   return text;
+}
+
+/// A remark with all topics, in columns of fixed widths.
+std::string topicTable() {
+  std::ostringstream table;
+  table << "<!-- The program finds its references in this table.\nBeginHelpIDs\n"
+        << std::setw(4) << std::size(ovmanref::topics) << "  " << ovmanref::editionDate << "  20  12  70\n"
+        << std::left;
+  for (const auto& [id, section, title] : ovmanref::topics)
+    table << std::setw(20) << id << std::setw(12) << section << title << '\n';
+  return table.str() + "EndHelpIDs -->\n";
 }
 
 /// Links to all chapters and sections.
@@ -72,6 +84,7 @@ int main(int count, char** words) {
   std::ostringstream source;
   source << std::ifstream(words[1]).rdbuf();
   std::string text = source.str();
+  replace(text, "<!-- topics -->\n", topicTable());
   replace(text, "<!-- sections -->", contents());
   replace(text, "<!-- statements -->", listOf(statementForms));
   replace(text, "<!-- statements in the model's language -->", listOf(extraForms));
