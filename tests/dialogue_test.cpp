@@ -46,7 +46,7 @@ class DialogueTest : public TradeEconomy {
 
   void check(std::initializer_list<Dialogue> cases, Questions questions) {
     for (const Dialogue& c : cases) {
-      EXPECT_EQ(answer(c.answers, [questions] { questions(false); }), c.statements) << c.answers << told;
+      EXPECT_EQ(answer(c.answers, questions), c.statements) << c.answers << told;
       EXPECT_THAT(told, HasSubstr(c.told)) << c.answers;
     }
   }

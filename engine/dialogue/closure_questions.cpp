@@ -371,7 +371,7 @@ void askToSave() {
 
 }  // namespace
 
-void askClosure(bool) {
+void askClosure() {
   if (isClosureGiven()) return;
   say("\n CHOICE OF ECONOMIC ENVIRONMENT");
   if (rxcomp::numcp > 0) {

@@ -110,12 +110,12 @@ void askForCommandFile(CommandLine& line) {
   if (!name) return;
   line.commandFile = ovcm::commandFile = *name;
   ovcm::isBeingMade = true;
-  askOptions(true);
+  askOptions();
 }
 
-void withAnswers(Questions questions, const std::function<void()>& part) {
-  for (bool again = false; ovcm::isBeingMade; again = true) {
-    questions(again);
+void withAnswers(Questions questions, const std::function<void()>& part, bool isAsked) {
+  for (; ovcm::isBeingMade; isAsked = false) {
+    if (!isAsked) questions();
     const std::vector<Instruction> statements = ovcm::statements;
     const Options options = setup::options;
     if (accepted(part)) return;
@@ -134,8 +134,8 @@ void withAnswers(Questions questions, const std::function<void()>& part) {
   part();
 }
 
-void askOptions(bool again) {
-  if (again) typeStatements("statements that you know already");
+void askOptions() {
+  typeStatements("statements that you know already");
 }
 
 namespace {
@@ -215,7 +215,7 @@ void askForPivots() {
 
 }  // namespace
 
-void askSolution(bool) {
+void askSolution() {
   if (!setup::options.simulation || !setup::options.equations || !rxinc1::pgdsim) return;
   const bool isCorrected = setup::options.newton.corrections;  // which only Euler's steps can be
   if (!isGiven("method")) {
@@ -234,7 +234,7 @@ void askSolution(bool) {
   askForPivots();
 }
 
-void askDescription(bool) {
+void askDescription() {
   if (isGiven("verbal description")) return;
   say("\n VERBAL DESCRIPTION");
   if (settings.fullPrompts) {

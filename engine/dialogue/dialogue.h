@@ -10,19 +10,18 @@
 /// If the command line names no Command file, the user names one, or begins to make one.
 void askForCommandFile(CommandLine& line);
 
-/// Asks for statements that a part of the run needs and that aren't there yet. again: those that were have
-/// been refused.
-using Questions = void (*)(bool again);
-void askOptions(bool again);
-void askSolution(bool again);
-void askClosure(bool again);
-void askShocks(bool again);
-void askResults(bool again);
-void askDescription(bool again);
+/// Asks for statements that a part of the run needs and that aren't there yet.
+using Questions = void (*)();
+void askOptions();
+void askSolution();
+void askClosure();
+void askShocks();
+void askResults();
+void askDescription();
 
 /// Carries out a part of the run that takes statements. While the Command file is being made the user is
-/// asked for them before, and again if they are refused.
-void withAnswers(Questions questions, const std::function<void()>& part);
+/// asked for them before, unless he has been, and again if they are refused.
+void withAnswers(Questions questions, const std::function<void()>& part, bool isAsked = false);
 
 /// The last question has been answered: the Command file is written.
 void writeCommandFile();

@@ -73,7 +73,7 @@ void askForChoice(Phrase statement, const Candidates& candidates) {
 
 }  // namespace
 
-void askShocks(bool) {
+void askShocks() {
   if (areShocksGiven() || setup::options.closureAnalysis != ClosureAnalysis::None) return;
   const Selection shocked = chss({closure::exogenous, "exogenous"}, "shocked");
   say("\n  Are all (repeat ALL) shocks equal to 1.0? [y/n]");
@@ -89,7 +89,7 @@ void askShocks(bool) {
   }
 }
 
-void askResults(bool) {
+void askResults() {
   askForChoice("cumulatively-retained endogenous", endogenousResults());
   if (!dialogue::selectsFollowed || runFiles.accuracy.empty()) return;
   Candidates all = endogenousResults();
