@@ -6,6 +6,7 @@
 
 #include "closure/choice.h"
 #include "dataio/number_input.h"
+#include "dialogue/basic_options.h"
 #include "dialogue/command_help.h"
 #include "registry/rxinc1.h"
 #include "support/answers.h"
@@ -143,14 +144,14 @@ Selection ComponentMenu::choose() {
     bool made = false;
     if (!accepted([&] { made = carryOut(way); }) || !made) {
       say("\n Please make your choice again.");
-      if (!settings.askAgain) fail("E-Unexpected input in non-recovery mode");
+      refuseInBatch();
       continue;
     }
     const int total = chosen_.total();
     say("\n  Total number (of components) chosen to\n   be {} is {}.", purpose_, total);
     if (total > 0 || offers('n')) return std::move(chosen_);
     say("This is not a valid choice since there must be at least one.\n   Please choose again. ");
-    if (!settings.askAgain) fail("E-Unexpected input in non-recovery mode");
+    refuseInBatch();
   }
 }
 
@@ -326,7 +327,7 @@ void chasl(std::string_view text, bool some, const Candidates& candidates, std::
   const Instruction list = typedList(text);
   if (list.word(1) == ";") {
     say("\n No variables specified. (No change made.)");
-    if (!settings.askAgain) fail("E-Unexpected input in non-recovery mode");
+    refuseInBatch();
   }
   for (std::size_t word = 1; list.word(word) != ";";) {
     const std::string& item = list.word(word);

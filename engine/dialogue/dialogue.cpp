@@ -8,6 +8,7 @@
 #include <iterator>
 #include <span>
 
+#include "dialogue/basic_options.h"
 #include "dialogue/options_menu.h"
 #include "registry/rxinc1.h"
 #include "setup/command_file.h"
@@ -87,7 +88,7 @@ void typeStatements(std::string_view what) {
     }
     text += line + '\n';
     if (!line.ends_with(';')) continue;
-    if (!readStatements(text) && !settings.askAgain) fail("E-Unexpected input in non-recovery mode");
+    if (!readStatements(text)) refuseInBatch();
     text.clear();
   }
 }
@@ -153,9 +154,8 @@ void askCorrections() {
     const std::string answer = ovincs();
     if (const std::optional<int> number = ovctai(answer)) {
       readStatements(filled("newton steps-per-euler = {} ;", std::max(*number, 0)));
-    } else if (!settings.askAgain) {
-      fail("E-Unexpected input in non-recovery mode");
     } else {
+      refuseInBatch();
       say(" Expecting an integer.");
     }
   }
@@ -177,7 +177,7 @@ void askNumbers(std::string_view question, std::string_view statement, const std
       if (!numbers.empty()) readStatements(filled("{} = {} ;", statement, typed));
       return;
     }
-    if (!settings.askAgain) fail("E-Unexpected input in non-recovery mode");
+    refuseInBatch();
     say(" Expecting {}.", most == 1 ? "one number" : "one, two or three numbers");
   }
 }
