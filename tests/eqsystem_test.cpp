@@ -14,6 +14,7 @@
 #include "eqsystem/equations_file.h"
 #include "eqsystem/linear_system.h"
 #include "eqsystem/names.h"
+#include "full_solution.h"
 #include "plain_equations.h"
 #include "registry/components.h"
 #include "registry/rxinc5.h"
@@ -86,35 +87,12 @@ TEST_F(SystemTest, HoldsEndogenousComponentsOnTheLeftAndShocksOnTheRight) {
                                    ElementsAre(0, 0, 0, 0, 0, 0, 0, -2, 0, 0)));
 }
 
-/// Solves in place by elimination of a full matrix: left side times solution plus right side is 0.
-std::vector<double> solved(const LeftSide& left, std::span<const float> right) {
-  const auto n = static_cast<std::size_t>(left.size);
-  std::vector<std::vector<double>> a(n, std::vector<double>(n + 1));
-  for (int k = 1; k <= left.value.size(); ++k)
-    a[static_cast<std::size_t>(left.row(k) - 1)][static_cast<std::size_t>(left.column(k) - 1)] +=
-        left.value(k);
-  for (std::size_t i = 0; i < n; ++i) a[i][n] = -right[i];
-  for (std::size_t k = 0; k < n; ++k) {
-    std::swap(a[k], *std::max_element(
-                        a.begin() + static_cast<std::ptrdiff_t>(k), a.end(),
-                        [k](const auto& x, const auto& y) { return std::abs(x[k]) < std::abs(y[k]); }));
-    EXPECT_NE(a[k][k], 0);
-    for (std::size_t i = 0; i < n; ++i) {
-      const double factor = i == k ? 0 : a[i][k] / a[k][k];
-      for (std::size_t j = k; j <= n && factor != 0; ++j) a[i][j] -= factor * a[k][j];
-    }
-  }
-  std::vector<double> solution;
-  for (std::size_t i = 0; i < n; ++i) solution.push_back(a[i][n] / a[i][i]);
-  return solution;
-}
-
 TEST_F(SystemTest, IsSatisfiedByItsSolutionForTheWholeShockAndSubtotals) {
   choose("exogenous x 2 t delB ; rest endogenous ;");
   system.begin(someShocks());
   deliverTo(system);
   for (std::span<float> column : system.right()) {
-    const std::vector<double> solution = solved(system.left(), column);
+    const std::vector<double> solution = fullSolution(system.left(), column);
     std::ranges::transform(solution, column.begin(),
                            [](double change) { return static_cast<float>(change); });
   }

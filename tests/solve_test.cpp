@@ -16,6 +16,7 @@
 #include <set>
 
 #include "dataio/history.h"
+#include "full_solution.h"
 #include "observed.h"
 #include "solve/lu/lu.h"
 #include "solve/lu_file.h"
@@ -78,28 +79,6 @@ double backwardError(const LeftSide& left, const std::vector<float>& right,
     if (rest[i] != 0) error = std::max(error, std::abs(rest[i]) / terms[i]);
   }
   return error;
-}
-
-/// The solution by elimination of a full matrix in double precision; empty for a singular one.
-std::vector<double> fullSolution(const LeftSide& left, const std::vector<float>& right) {
-  const int n = left.size;
-  std::vector<std::vector<double>> a(n, std::vector<double>(n + 1));
-  for (int k = 1; k <= left.value.size(); ++k) a[left.row(k) - 1][left.column(k) - 1] = left.value(k);
-  for (int i = 0; i < n; ++i) a[i][n] = -right[i];
-  for (int k = 0; k < n; ++k) {
-    const auto pivot = std::max_element(a.begin() + k, a.end(), [k](const auto& x, const auto& y) {
-      return std::abs(x[k]) < std::abs(y[k]);
-    });
-    if ((*pivot)[k] == 0) return {};
-    std::swap(*pivot, a[k]);
-    for (int i = 0; i < n; ++i) {
-      const double factor = i == k ? 0 : a[i][k] / a[k][k];
-      for (int j = k; factor != 0 && j <= n; ++j) a[i][j] -= factor * a[k][j];
-    }
-  }
-  std::vector<double> solution(n);
-  for (int i = 0; i < n; ++i) solution[i] = a[i][n] / a[i][i];
-  return solution;
 }
 
 /// The rank of what is left without some rows and columns.
@@ -230,12 +209,7 @@ TEST_P(Variants, SolveRandomSystemsOfAllShapes) {
       ASSERT_FALSE(run.report.singular);
       EXPECT_EQ(run.report.reused, pass > 1 && run.settings.reusePivots);
       EXPECT_LT(backwardError(left, right, solution), 5e-6);
-      double largest = 0, difference = 0;
-      for (int i = 0; i < size; ++i) {
-        largest = std::max(largest, std::abs(expected[i]));
-        difference = std::max(difference, std::abs(solution[i] - expected[i]));
-      }
-      EXPECT_LT(difference, 1e-2 * largest);
+      EXPECT_LT(errorOf(solution, expected), 1e-2);
       for (float& value : left.value)
         value *= 1 + 0.1F * random.value();  // the next pass: same positions, other values
     }
@@ -407,14 +381,10 @@ TEST(Solve, SolvesEquationsInAllUnits) {
       run.settings.older = older;
       run.solve(left, right);
       ASSERT_FALSE(run.report.singular);
-      const std::vector<float> solution = run.solve(left, right);
+      std::vector<float> solution = run.solve(left, right);
       EXPECT_TRUE(run.report.reused);
-      double largest = 0, difference = 0;
-      for (int i = 0; i < size; ++i) {
-        largest = std::max(largest, std::abs(expected[i]));
-        difference = std::max(difference, std::abs(static_cast<double>(solution[i]) * unit[i] - expected[i]));
-      }
-      EXPECT_LT(difference, 1e-3 * largest);
+      for (int i = 0; i < size; ++i) solution[i] *= unit[i];
+      EXPECT_LT(errorOf(solution, expected), 1e-3);
     }
   }
 }
@@ -650,12 +620,7 @@ TEST(Solve, GivesUpKnownPivotsThatCostAccuracy) {
     const std::vector<float> solution = run.solve(left, right);
     if (run.report.singular) continue;
     givenUp += run.report.reused ? 0 : 1;
-    double largest = 0, difference = 0;
-    for (int i = 0; i < size; ++i) {
-      largest = std::max(largest, std::abs(expected[i]));
-      difference = std::max(difference, std::abs(solution[i] - expected[i]));
-    }
-    EXPECT_LT(difference, 1e-2 * largest);
+    EXPECT_LT(errorOf(solution, expected), 1e-2);
   }
   EXPECT_GT(givenUp, 0);
 }
@@ -1076,13 +1041,7 @@ TEST(LuFile, LetsOtherProgramsSolveTheSystem) {
     const std::vector<double> expected = fullSolution(left, right);
     for (float& value : right) value = -value;  // a plain system: the shocked part stands on the right
     har::Reader file("other.lu4");
-    const std::vector<double> solution = FileSolver(file, size).solve(right);
-    double largest = 0, difference = 0;
-    for (int i = 0; i < size; ++i) {
-      largest = std::max(largest, std::abs(expected[i]));
-      difference = std::max(difference, std::abs(solution[i] - expected[i]));
-    }
-    EXPECT_LT(difference, 1e-3 * largest);
+    EXPECT_LT(errorOf(FileSolver(file, size).solve(right), expected), 1e-3);
 
     Simulation later;  // and this program begins with its pivots
     later.settings.older = run.settings.older;
