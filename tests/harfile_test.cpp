@@ -202,8 +202,6 @@ TEST_P(EveryVersion, ReadsBackEveryType) {
   EXPECT_EQ(bytes(), first);
 }
 
-// Every file cut off anywhere and with any byte changed is read or refused with the file's name. Run under
-// the sanitizers this also shows that nothing outside the records is read or written.
 /// The same records with the packed lengths of older programs.
 std::string withPackedLengths(const std::string& file) {
   const auto packed = [](std::size_t length) {
@@ -245,6 +243,8 @@ TEST_F(HeaderArrayFile, IsReadFromOlderProgramsToo) {
   EXPECT_THAT(whole.integers("MORE").values, ElementsAre(5));
 }
 
+/// Every file cut off anywhere and with any byte changed is read or refused with the file's name. Run under
+/// the sanitizers this also shows that nothing outside the records is read or written.
 class DamagedFile : public HeaderArrayFile {
  protected:
   /// Reads all there is on the file; answers how it failed, if it did.
@@ -267,9 +267,8 @@ class DamagedFile : public HeaderArrayFile {
   void tryCopy(const std::string& damaged, std::size_t at) {
     std::filesystem::remove(path);  // writing over an old file would wait for the disk
     std::ofstream(path, std::ios::binary) << damaged;
-    testing::internal::CaptureStdout();
-    const std::string code = failure();
-    const std::string told = testing::internal::GetCapturedStdout();
+    std::string code;
+    const std::string told = shownBy([&] { code = failure(); });
     if (code.empty()) return;
     ++refused;
     if (code == "E-Insufficient memory") return;
@@ -364,14 +363,7 @@ TEST_F(HeaderArrayFile, TellsWhatIsWrong) {
       {[&] { reader.reals("PLAI", extentsOf(4, 3)); }, "E-Unexpected amount of data"},
       {[&] { har::Reader("none.har"); }, "E-Unable to open file"}};
   for (const auto& [action, code] : cases) {
-    testing::internal::CaptureStdout();
-    EXPECT_THROW(
-        try { action(); } catch (const Failure& failure) {
-          EXPECT_EQ(failure.code(), code);
-          throw;
-        },
-        Failure);
-    EXPECT_THAT(testing::internal::GetCapturedStdout(), testing::HasSubstr(".har")) << code;
+    EXPECT_THAT(shownBy([&] { EXPECT_EQ(failureOf(action), code); }), testing::HasSubstr(".har")) << code;
   }
 }
 
@@ -426,9 +418,8 @@ TEST_F(HeaderArrayFile, JudgesOnlyWhatIsAskedFor) {
   EXPECT_THAT(reader.names(), ElementsAre("PLAI", "MAKE", "GOOD"));
   EXPECT_THAT(reader.integers("GOOD").values, ElementsAre(7));
   EXPECT_EQ(reader.find("PLAI")->sizes, extentsOf(20000, 20000));
-  testing::internal::CaptureStdout();
-  EXPECT_THROW(reader.reals("MAKE"), Failure);
-  EXPECT_THAT(testing::internal::GetCapturedStdout(), testing::HasSubstr("set 'com' whose sizes differ"));
+  EXPECT_THAT(shownBy([&] { EXPECT_THROW(reader.reals("MAKE"), Failure); }),
+              testing::HasSubstr("set 'com' whose sizes differ"));
 }
 
 TEST_F(HeaderArrayFile, AppearsWholeOrNotAtAll) {
@@ -513,15 +504,13 @@ TEST_F(HeaderArrayFile, TellsWhoMadeIt) {
   writer.texts("XXCD", "", {"at 14:05:09 on 05-MAR-2013"}, 70);
   writer.integers("INTS", "", {1});
   writer.close();
-  testing::internal::CaptureStdout();
-  har::Reader reader(path);
-  reader.texts("XXCR");
-  reader.integers("INTS");
-  {
+  const std::string told = shownBy([this] {
+    har::Reader reader(path);
+    reader.texts("XXCR");
+    reader.integers("INTS");
     const har::Unnoticed quietly;
     har::Reader(path).integers("INTS");
-  }
-  const std::string told = testing::internal::GetCapturedStdout();
+  });
   EXPECT_THAT(told, testing::HasSubstr("This file was created at 14:05:09 on 05-MAR-2013 by the program"));
   EXPECT_THAT(told, testing::HasSubstr("Release 11"));
   const std::string line = "(Integer matrix with 1 rows and 1 columns read. Header 'INTS')";
@@ -539,9 +528,7 @@ TEST_F(HeaderArrayFile, TellsWhoMadeItInTheBareLayoutToo) {
     har::Writer writer(path, har::Layout::Bare);
     writer.bare("CREI").record(record);
     writer.close();
-    testing::internal::CaptureStdout();
-    har::Reader reader(path);
-    const std::string told = testing::internal::GetCapturedStdout();
+    const std::string told = shownBy([this] { har::Reader reader(path); });
     EXPECT_THAT(told, testing::HasSubstr("This file was created " + time));
     EXPECT_THAT(told, testing::HasSubstr("Release 11"));
   }

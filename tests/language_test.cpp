@@ -7,6 +7,7 @@
 #include <fstream>
 
 #include "model_text.h"
+#include "observed.h"
 #include "parser/scanner.h"
 #include "read_model.h"
 #include "records.h"
@@ -189,14 +190,9 @@ Complementarity (variable = PRICE, lower_bound = FLOOR, upper_bound = 2) (all,c,
 
 /// What the reader says about the shop with one more statement.
 std::string complaintAbout(const std::string& statement) {
-  testing::internal::CaptureStdout();
-  try {
-    read(shop + statement);
-  } catch (const Failure&) {
-    return testing::internal::GetCapturedStdout();
-  }
-  testing::internal::GetCapturedStdout();
-  return "nothing";
+  std::string code;
+  const std::string told = shownBy([&] { code = failureOf([&] { read(shop + statement); }); });
+  return code.empty() ? "nothing" : told;
 }
 
 TEST(Language, RefusesWhatItCannotTranslate) {
@@ -236,7 +232,8 @@ TEST(Language, RefusesWhatItCannotTranslate) {
        "file DATA header \"ab\"; Update A = 1; Update (all,c,COM) B(c) = 1;",
        "Updated values of 'B' would go to header \"ab\" of file 'DATA'"},
       {"Backsolve E_dy2 (all,h,HOU) dy(h) = 1;", "'dy' is backsolved already"},
-      {"Equation E_z (all,c,COM) p(c) = 0; Equation E_Z (all,c,COM) p(c) = 0;", "This equation is there already"},
+      {"Equation E_z (all,c,COM) p(c) = 0; Equation E_Z (all,c,COM) p(c) = 0;",
+       "This equation is there already"},
       {"Variable a; Variable b; Backsolve E_a a = 2*b; Backsolve E_b b = 1;",
        "'b' never gets values before this"},
       {"Variable a; Backsolve E_a a = a + 1;", "'a' never gets values before this"},

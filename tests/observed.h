@@ -18,6 +18,13 @@ inline std::string shownBy(const std::function<void()>& work) {
   return testing::internal::GetCapturedStdout();
 }
 
+/// How often something stands in a text.
+inline int countOf(std::string_view what, std::string_view text) {
+  int count = 0;
+  for (std::size_t at = text.find(what); at != std::string_view::npos; at = text.find(what, at + 1)) ++count;
+  return count;
+}
+
 inline std::string contentOf(const std::filesystem::path& file) {
   std::ostringstream content;
   content << std::ifstream(file, std::ios::binary).rdbuf();

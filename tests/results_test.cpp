@@ -295,30 +295,30 @@ TEST_F(Results, ComponentsThatRunAwayAreReported) {
   kgpf1.steps = 4;
   kgpf1.length = 0.25;
   SolutionParts before;
-  testing::internal::CaptureStdout();
   struct Subinterval {
     std::array<float, 4> moves;    ///< in the passes
     std::array<float, 3> results;  ///< of the calculations
   };
-  for (const auto& [moves, results] : {Subinterval{{0.125, 0.25, 0.5, 1.125}, {2, 2, 2}},
-                                       {{1, 1, 1, 1}, {4, 4, 4}},
-                                       {{0, 0, 0, 14.5}, {1, -9, 15}}}) {
-    ++kgpf1.subinterval;
-    kgpf1.pass = 0;
-    Solution pass(10, 1);
-    for (const float move : moves) {
-      ++kgpf1.pass;
-      pass[8] = move;
-      accuracy.kgsmv(pass);
+  const std::string told = shownBy([&] {
+    for (const auto& [moves, results] : {Subinterval{{0.125, 0.25, 0.5, 1.125}, {2, 2, 2}},
+                                         {{1, 1, 1, 1}, {4, 4, 4}},
+                                         {{0, 0, 0, 14.5}, {1, -9, 15}}}) {
+      ++kgpf1.subinterval;
+      kgpf1.pass = 0;
+      Solution pass(10, 1);
+      for (const float move : moves) {
+        ++kgpf1.pass;
+        pass[8] = move;
+        accuracy.kgsmv(pass);
+      }
+      std::vector<SolutionParts> made(3, SolutionParts(1, Solution(10, 1)));
+      for (std::size_t k = 0; k < 3; ++k) made[k][0][8] = results[k];
+      before = accuracy.kgpext(made, before);
+      accuracy.kgcrmv();
+      kgpf1.done += kgpf1.length;
     }
-    std::vector<SolutionParts> made(3, SolutionParts(1, Solution(10, 1)));
-    for (std::size_t k = 0; k < 3; ++k) made[k][0][8] = results[k];
-    before = accuracy.kgpext(made, before);
-    accuracy.kgcrmv();
-    kgpf1.done += kgpf1.length;
-  }
-  accuracy.kgwmve();
-  const std::string told = testing::internal::GetCapturedStdout();
+    accuracy.kgwmve();
+  });
   EXPECT_THAT(told, HasSubstr("%%Convergence problem with w(cloth)."));
   EXPECT_THAT(told, HasSubstr("[This subinterval moved by 232.00000. Previous average is 10.666667.]"));
   EXPECT_THAT(told, HasSubstr(" %% w(cloth) in subinterval number 3."));

@@ -267,17 +267,17 @@ struct PreparedRun {
     setup::options = {};
     runFiles = {};
     rxinc1::pgdsim = true;
-    testing::internal::CaptureStdout();
-    code = failureOf([&words] {
-      readInstructions(ovstrt(words, "<Test>"));
-      kgopcf();
-      kgondf();
-      nameRunFiles();
+    told = shownBy([&] {
+      code = failureOf([&words] {
+        readInstructions(ovstrt(words, "<Test>"));
+        kgopcf();
+        kgondf();
+        nameRunFiles();
+      });
+      const std::string unnamed = failureOf(ovplog);
+      if (code.empty()) code = unnamed;
+      ovtlg(false);
     });
-    const std::string unnamed = failureOf(ovplog);
-    if (code.empty()) code = unnamed;
-    ovtlg(false);
-    told = testing::internal::GetCapturedStdout();
   }
   const Options& options = setup::options;
   std::string code, told;
@@ -407,9 +407,8 @@ TEST(Options, OfTheCommandLineAreRefusedByTheirName) {
 }
 
 TEST(Start, TellsHowToGiveACommandFile) {
-  testing::internal::CaptureStdout();
-  EXPECT_EQ(failureOf([] { readInstructions({}); }), "E-Must use Command file");
-  EXPECT_THAT(testing::internal::GetCapturedStdout(), HasSubstr("setup_test -cmf <file_name>"));
+  EXPECT_THAT(shownBy([] { EXPECT_EQ(failureOf([] { readInstructions({}); }), "E-Must use Command file"); }),
+              HasSubstr("setup_test -cmf <file_name>"));
 }
 
 void expectInNamedLog(const std::string& mistake, const std::string& code, const std::string& told) {

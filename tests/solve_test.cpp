@@ -296,9 +296,8 @@ TEST(Solve, NamesWhatHasNoPivot) {
     for (const bool transpose : {false, true}) {
       Simulation run;
       run.settings.transpose = transpose;
-      testing::internal::CaptureStdout();
-      run.solve(some.left, std::vector<float>(static_cast<std::size_t>(some.left.size), 1.0F));
-      const std::string told = testing::internal::GetCapturedStdout();
+      const std::string told = shownBy(
+          [&] { run.solve(some.left, std::vector<float>(static_cast<std::size_t>(some.left.size), 1.0F)); });
       EXPECT_TRUE(run.report.singular);
       EXPECT_EQ(run.report.failure, some.failure);
       for (const char* text : some.told) EXPECT_THAT(told, HasSubstr(text));
@@ -553,9 +552,8 @@ TEST(Solve, TheOlderMethodTakesNewPositionsWhereItsFactorsHaveThem) {
     entries.emplace_back(some.row, some.column, 1.0F);
     const LeftSide left = leftSide(5, entries);
     const std::vector<float> right{1, 2, 3, 4, 5};
-    testing::internal::CaptureStdout();
-    const std::vector<float> solution = run.solve(left, right);
-    const std::string told = testing::internal::GetCapturedStdout();
+    std::vector<float> solution;
+    const std::string told = shownBy([&] { solution = run.solve(left, right); });
     EXPECT_LT(backwardError(left, right, solution), 1e-6);
     EXPECT_THAT(told, HasSubstr(some.told));
     EXPECT_EQ(told.find("IFLAG = -13") != std::string::npos, !run.report.reused);
@@ -574,9 +572,8 @@ TEST(Solve, TellsWhatRoomItNeeded) {
   for (const bool isRecommended : {false, true}) {
     Simulation run;
     run.settings.room.start = start;
-    testing::internal::CaptureStdout();
-    const std::vector<float> solution = run.solve(left, right);
-    const std::string told = testing::internal::GetCapturedStdout();
+    std::vector<float> solution;
+    const std::string told = shownBy([&] { solution = run.solve(left, right); });
     const StoreUse use = storeUse(run.memory);
     EXPECT_EQ(use.timesGrown == 0, isRecommended);
     EXPECT_EQ(told.find("[Exit from MA50AG") == std::string::npos, isRecommended);
@@ -645,11 +642,11 @@ TEST(Solve, WarnsOfResultsThatRefinementChangesMuch) {
     const float large = scaled ? 990064.0F : 1000003.0F;
     // The pivots of the first pass are small on the second one.
     for (const float diagonal : {4.0F, 1.3e-4F}) {
-      testing::internal::CaptureStdout();
-      const std::vector<float> solution =
-          run.solve(leftSide(2, {{1, 1, diagonal}, {1, 2, 1.0F}, {2, 1, 1.0F}, {2, 2, diagonal}}),
-                    {-0.25F - diagonal * large, -large});
-      const std::string told = testing::internal::GetCapturedStdout();
+      std::vector<float> solution;
+      const std::string told = shownBy([&] {
+        solution = run.solve(leftSide(2, {{1, 1, diagonal}, {1, 2, 1.0F}, {2, 1, 1.0F}, {2, 2, diagonal}}),
+                             {-0.25F - diagonal * large, -large});
+      });
       if (diagonal > 1) continue;
       EXPECT_NEAR(solution[1], 0.25, 1e-3);
       EXPECT_THAT(told, HasSubstr("variable 2. Result:0.2"));
@@ -663,10 +660,8 @@ TEST(Solve, WarnsWhenSolutionsVaryTooMuchBetweenPasses) {
   Simulation run;
   for (auto [right, warned] :
        {std::pair{1.0F, false}, {2.0F, false}, {1.0F, false}, {0.49F, true}, {1.0F, true}}) {
-    testing::internal::CaptureStdout();
-    run.solve(left, {right});
-    const bool told = testing::internal::GetCapturedStdout().find("nonconvergence") != std::string::npos;
-    EXPECT_EQ(told, warned) << right;
+    const std::string told = shownBy([&] { run.solve(left, {right}); });
+    EXPECT_EQ(told.find("nonconvergence") != std::string::npos, warned) << right;
   }
 }
 
@@ -684,9 +679,9 @@ TEST(Solve, EndsWithAMessageWhenMemoryIsShort) {
   for (std::int64_t limit = 16; !solved; limit *= 2) {
     allocation::largestRequest = limit;
     Simulation run;
-    testing::internal::CaptureStdout();
-    const std::string code = failureOf([&] { run.solve(left, std::vector<float>(500, 1.0F)); });
-    const std::string told = testing::internal::GetCapturedStdout();
+    std::string code;
+    const std::string told =
+        shownBy([&] { code = failureOf([&] { run.solve(left, std::vector<float>(500, 1.0F)); }); });
     solved = code.empty();
     if (solved) break;
     ++failures;
@@ -727,12 +722,12 @@ TEST(Solve, DebugSwitchesShowHowItGoes) {
     for (const bool isSet : {false, true}) {
       kgdebg::debg.set(static_cast<std::size_t>(number), isSet);
       Simulation run;
-      testing::internal::CaptureStdout();
-      run.solve(leftSide(6, blocks), right);
       auto entries = blocks;
       entries.emplace_back(2, 4, 0.3F);
-      run.solve(leftSide(6, entries), right);
-      told[isSet] = testing::internal::GetCapturedStdout();
+      told[isSet] = shownBy([&] {
+        run.solve(leftSide(6, blocks), right);
+        run.solve(leftSide(6, entries), right);
+      });
     }
     kgdebg::debg.reset();
     EXPECT_THAT(told[0], testing::Not(HasSubstr(text)));
@@ -744,9 +739,7 @@ TEST(Solve, TellsGrowingRoomWhenAsked) {
   kgdebg::debg.set(178);
   Simulation run;
   run.settings.room.start = 1;
-  testing::internal::CaptureStdout();
-  run.solve(leftSide(6, blocks), std::vector<float>(6, 1.0F));
-  EXPECT_THAT(testing::internal::GetCapturedStdout(),
+  EXPECT_THAT(shownBy([&] { run.solve(leftSide(6, blocks), std::vector<float>(6, 1.0F)); }),
               HasSubstr("reallocations of MMNZ etc in MA48AG via routine KGSVRAMNZ."));
 }
 
@@ -783,9 +776,8 @@ TEST(Solve, OpensATriangularBlockWhenAsked) {
   auto entries = blocks;
   entries.emplace_back(6, 5, 1.0F);
   const LeftSide left = leftSide(6, entries);
-  testing::internal::CaptureStdout();
-  const std::vector<float> solution = run.solve(left, right);
-  EXPECT_THAT(testing::internal::GetCapturedStdout(),
+  std::vector<float> solution;
+  EXPECT_THAT(shownBy([&] { solution = run.solve(left, right); }),
               HasSubstr("[Found 1 \"new\" entries in originally triangular block number 3 size 2]"));
   EXPECT_TRUE(run.report.reused);
   EXPECT_LT(backwardError(left, right, solution), 1e-6);
@@ -829,9 +821,9 @@ TEST(Solve, TellsEquationAndVariableOfEveryPivotWhenAsked) {
   for (const bool older : {false, true}) {
     Simulation run;
     run.settings.older = older;
-    testing::internal::CaptureStdout();
-    run.solve(leftSide(3, {{1, 2, 1.0F}, {2, 3, 1.0F}, {3, 1, 1.0F}}), {1, 2, 3});
-    const std::string told = testing::internal::GetCapturedStdout();
+    const std::string told = shownBy([&] {
+      run.solve(leftSide(3, {{1, 2, 1.0F}, {2, 3, 1.0F}, {3, 1, 1.0F}}), {1, 2, 3});
+    });
     for (const char* pivot : {"Eq: equation 1, Var: variable 2", "Eq: equation 2, Var: variable 3"})
       EXPECT_THAT(told, HasSubstr(pivot));
   }
@@ -840,10 +832,10 @@ TEST(Solve, TellsEquationAndVariableOfEveryPivotWhenAsked) {
 TEST(Solve, ComparesWaysOfFactorisingWhenAsked) {
   kgdebg::debg.set(177);
   Simulation run;
-  testing::internal::CaptureStdout();
-  EXPECT_EQ(failureOf([&] { run.solve(leftSide(6, blocks), std::vector<float>(6, 1.0F)); }),
-            "E-Run ends after comparing LU decompositions");
-  const std::string told = testing::internal::GetCapturedStdout();
+  const std::string told = shownBy([&] {
+    EXPECT_EQ(failureOf([&] { run.solve(leftSide(6, blocks), std::vector<float>(6, 1.0F)); }),
+              "E-Run ends after comparing LU decompositions");
+  });
   for (const char* way : {"by MA48: ", "by MA28: ", "by MA48 with Markowitz pivots: "}) {
     EXPECT_THAT(told, HasSubstr(std::string("\n  the LHS matrix ") + way));
     EXPECT_THAT(told, HasSubstr(std::string("\n  its transpose ") + way));

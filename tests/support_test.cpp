@@ -569,10 +569,7 @@ TEST(Support, ArithmeticProblemsEndTheRunOrWarn) {
     }
     EXPECT_EQ(ovstop(""), 0);
   });
-  std::size_t headings = 0;
-  for (std::size_t at = 0; (at = shown.find("%%WARNING. Have enc", at)) != std::string::npos; ++at)
-    ++headings;
-  EXPECT_EQ(headings, 20u);
+  EXPECT_EQ(countOf("%%WARNING. Have enc", shown), 20);
   EXPECT_THAT(shown, HasSubstr("while calculating formula for coefficient \"V1PUR\"\n  at line 220"));
   EXPECT_THAT(shown, HasSubstr("There have been   25 arithmetic problems."));
   EXPECT_THAT(shown, HasSubstr("(There were        26 warnings.)"));
@@ -590,11 +587,6 @@ TEST(Support, ArithmeticReportNamesTheFailingElements) {
 }
 
 TEST(Support, FailingAssertionsAreShownUpToALimit) {
-  const auto count = [](const std::string& text, std::string_view part) {
-    int found = 0;
-    for (std::size_t at = 0; (at = text.find(part, at)) != std::string::npos; ++at) ++found;
-    return found;
-  };
   const auto fail25 = [] {
     kgbas1::numassfailpos = 0;
     for (int i = 1; i <= 25; ++i) kgasf1("adds up", 1, [i] { return std::to_string(i); });
@@ -611,7 +603,7 @@ TEST(Support, FailingAssertionsAreShownUpToALimit) {
   std::string code;
   std::string shown = shownBy([&] { code = failureOf(fail25); });
   EXPECT_EQ(code, "E-Assertion does not hold");
-  EXPECT_EQ(count(shown, "when quantifier is "), 20);
+  EXPECT_EQ(countOf("when quantifier is ", shown), 20);
   EXPECT_THAT(shown, HasSubstr("[Suppressed another 5 positions where assertion failed.]"));
   EXPECT_THAT(shown, HasSubstr("values to headers \"0001\" to \"0002\"\n   of file \"failed.har\".]"));
   EXPECT_THAT(written, ElementsAre("0001Values of SALES in assertion adds up",
@@ -621,9 +613,9 @@ TEST(Support, FailingAssertionsAreShownUpToALimit) {
   shown = shownBy([&] {
     for (int i = 0; i < 6; ++i) fail25();
   });
-  EXPECT_EQ(count(shown, "when quantifier is "), 5 * 20);
-  EXPECT_EQ(count(shown, "Suppressed"), 5);
-  EXPECT_EQ(count(shown, "This Assertion is at line"), 6);
+  EXPECT_EQ(countOf("when quantifier is ", shown), 5 * 20);
+  EXPECT_EQ(countOf("Suppressed", shown), 5);
+  EXPECT_EQ(countOf("This Assertion is at line", shown), 6);
 }
 
 TEST(Support, NumbersInTexts) {

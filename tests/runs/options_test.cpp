@@ -9,12 +9,6 @@ namespace {
 
 using testing::HasSubstr;
 
-int countOf(const std::string& what, const std::string& text) {
-  int count = 0;
-  for (std::size_t at = text.find(what); at != std::string::npos; at = text.find(what, at + 1)) ++count;
-  return count;
-}
-
 class PassOptions : public MarketTest {
  protected:
   const std::string shocks = "shock need = uniform 60 ;\nshock side = 20 ;\n";

@@ -88,10 +88,7 @@ TEST_F(ServantsRun, KeepsTheValuesOfAllFailedAssertions) {
 TEST_F(ServantsRun, LeavesOutDisplaysOfTheServants) {
   const auto displays = [](const std::string& servants) {
     simulate(MARKET, commandsFor(servants, "2 4") + "DWS = yes ;\n");
-    const std::string text = contentOf("run.dis");
-    int count = 0;
-    for (std::size_t at = 0; (at = text.find("Display of", at)) != std::string::npos; ++at) ++count;
-    return count;
+    return countOf("Display of", contentOf("run.dis"));
   };
   EXPECT_EQ(displays("no"), 3 + 5 - 1);  // both begin with the same data
   EXPECT_EQ(displays("1"), 3);
