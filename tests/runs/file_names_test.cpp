@@ -15,18 +15,9 @@ struct Slip {
 
 class FileNames : public MarketTest {
  protected:
-  /// Everything in the folder, but what the terminal shows.
-  static std::map<std::string, std::string> everything() {
-    std::map<std::string, std::string> contents;
-    for (const auto& entry : std::filesystem::directory_iterator(".")) {
-      const std::string name = entry.path().filename();
-      if (name != "terminal") contents[name] = contentOf(name);
-    }
-    return contents;
-  }
   static Ending start(std::vector<std::string> words) {
-    const int status = ChildProcess(MARKET, words, "terminal").wait();
-    return {status, contentOf("terminal")};
+    const int status = ChildProcess(MARKET, words, "terminal.out").wait();
+    return {status, contentOf("terminal.out")};
   }
   static std::string withoutBreaks(std::string text) {
     for (std::size_t at = 0; (at = text.find("\n ", at)) != std::string::npos;) text.erase(at, 2);
@@ -55,7 +46,7 @@ TEST_F(FileNames, HaveOnePurposeEach) {
     std::string text = commands(slip.statements + "shock need = uniform 10 ;\nsteps = 2 4 6 ;\n");
     if (!slip.updated.empty()) text.replace(text.find("after.har"), 9, slip.updated);
     write("run.cmf", text);
-    const auto before = everything();
+    const auto before = files({".out"});
     std::vector<std::string> words = {"-cmf", "run.cmf"};
     words.insert(words.end(), slip.words.begin(), slip.words.end());
     const Ending ending = start(words);
@@ -63,7 +54,7 @@ TEST_F(FileNames, HaveOnePurposeEach) {
     EXPECT_THAT(withoutBreaks(ending.told), HasSubstr(slip.written)) << text;
     EXPECT_THAT(withoutBreaks(ending.told), HasSubstr(slip.other)) << text;
     EXPECT_THAT(ending.told, Not(HasSubstr("Beginning the preliminary pass"))) << text;
-    EXPECT_EQ(everything(), before) << text;
+    EXPECT_EQ(files({".out"}), before) << text;
   }
 }
 
@@ -122,8 +113,8 @@ TEST_F(FileNames, LeaveTheProgramAlone) {
     std::filesystem::copy(MARKET + suffix, "program" + suffix);
   const std::string before = contentOf("program");
   write("run.cmf", commands("shock side = 5 ;\nsteps = 2 ;\ndisplay file = program ;\n"));
-  EXPECT_EQ(ChildProcess("./program", {"-cmf", "run.cmf"}, "terminal").wait(), 1);
-  EXPECT_THAT(contentOf("terminal"), HasSubstr("it is this program"));
+  EXPECT_EQ(ChildProcess("./program", {"-cmf", "run.cmf"}, "terminal.out").wait(), 1);
+  EXPECT_THAT(contentOf("terminal.out"), HasSubstr("it is this program"));
   EXPECT_EQ(contentOf("program"), before);
 }
 

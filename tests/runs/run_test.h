@@ -8,6 +8,7 @@
 #include <filesystem>
 #include <fstream>
 #include <map>
+#include <set>
 #include <sstream>
 #include <string>
 #include <vector>
@@ -46,12 +47,13 @@ class RunTest : public testing::Test {
     return SolutionReader(name + ".sl4");
   }
 
-  /// All files of the folder but those that every run writes anew.
-  static std::map<std::string, std::string> files() {
+  /// All files of the folder but those with these suffixes, which every run writes anew.
+  static std::map<std::string, std::string> files(const std::set<std::string>& but = {".cmf", ".out",
+                                                                                      ".log"}) {
     std::map<std::string, std::string> contents;
     for (const auto& entry : std::filesystem::directory_iterator(".")) {
-      const std::string name = entry.path().filename(), suffix = entry.path().extension();
-      if (suffix != ".cmf" && suffix != ".out" && suffix != ".log") contents[name] = contentOf(name);
+      const std::string name = entry.path().filename();
+      if (!but.contains(entry.path().extension())) contents[name] = contentOf(name);
     }
     return contents;
   }
