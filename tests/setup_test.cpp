@@ -274,8 +274,7 @@ struct PreparedRun {
         kgondf();
         nameRunFiles();
       });
-      const std::string unnamed = failureOf(ovplog);
-      if (code.empty()) code = unnamed;
+      keepFailureOf(ovplog, code);
       ovtlg(false);
     });
   }

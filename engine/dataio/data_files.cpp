@@ -144,8 +144,7 @@ void finishNewFiles() {
 }
 
 void OneByOne::write(const std::function<void()>& file) {
-  const std::string failed = failureOf(file);
-  if (failure_.empty()) failure_ = failed;
+  keepFailureOf(file, failure_);
 }
 
 void OneByOne::end() const {

@@ -112,13 +112,11 @@ int run(const Model& program, const std::filesystem::path& auxiliaryStem, int co
     carryOut();
   });
   // Each of these comes, whatever else has failed.
-  const std::function<void()> nameFiles = [&failure] { nameNewFiles(!failure.empty()); };
-  const std::function<void()> tellFiles = [&failure] { kgcmf(!failure.empty()); };
-  for (const std::function<void()>& step :
-       {std::function(keepAnswers), std::function(keepDisplayFile), std::function(finishFailedValues),
-        nameFiles, std::function(tellOlderFiles), tellFiles}) {
-    const std::string failed = failureOf(step);
-    if (failure.empty()) failure = failed;
-  }
+  keepFailureOf(keepAnswers, failure);
+  keepFailureOf(keepDisplayFile, failure);
+  keepFailureOf(finishFailedValues, failure);
+  keepFailureOf([&] { nameNewFiles(!failure.empty()); }, failure);
+  keepFailureOf(tellOlderFiles, failure);
+  keepFailureOf([&] { kgcmf(!failure.empty()); }, failure);
   return ovstop(failure);
 }

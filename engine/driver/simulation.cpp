@@ -188,8 +188,7 @@ void Simulation::keep(FinishedCalculation calculation) {
 /// Writes the updated data, or those of a single calculation. All else is worth having although they can't be
 /// written: the run goes on, and fails at its end.
 void Simulation::writeUpdates(int calculation) {
-  const std::string failure = failureOf([&] { writeUpdatedFiles(method(), calculation); });
-  if (lostData_.empty()) lostData_ = failure;
+  keepFailureOf([&] { writeUpdatedFiles(method(), calculation); }, lostData_);
 }
 
 /// One more pass, from the data that a calculation ends with, finds what the coefficients are there.

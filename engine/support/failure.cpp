@@ -123,6 +123,11 @@ std::string failureOf(const std::function<void()>& work) {
   }
 }
 
+void keepFailureOf(const std::function<void()>& work, std::string& first) {
+  const std::string code = failureOf(work);
+  if (first.empty()) first = code;
+}
+
 bool accepted(const std::function<void()>& work) {
   const bool before = std::exchange(canAskAgain, settings.askAgain);
   const std::size_t entered = enteredFiles();

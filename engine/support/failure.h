@@ -54,6 +54,10 @@ class Routine {
 /// throw, such as lack of memory, is explained to the user and gets a code here.
 std::string failureOf(const std::function<void()>& work);
 
+/// The same for one of several pieces of work that are all done, whatever becomes of the others: the first
+/// failure counts.
+void keepFailureOf(const std::function<void()>& work, std::string& first);
+
 /// Whether a piece of work went well that depends on the user's answers. When it fails he has been told why
 /// and can be asked again, without a traceback. In a batch run, where nobody can, it ends the run.
 bool accepted(const std::function<void()>& work);
