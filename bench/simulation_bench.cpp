@@ -93,14 +93,14 @@ std::map<std::string, Stage> stagesOf(const std::string& log) {
 double timeOfKlu() {
   LinearSystem system;
   system.setClosure(closure::exogenous);
-  system.begin({std::vector<float>(static_cast<std::size_t>(rxinc1::totcol))});
+  system.begin({std::vector<float>(rxinc1::totcol)});
   system.take(rdeq4("equations.eq4"));
   const LeftSide& left = system.left();
   lu::Matrix matrix;
   matrix.size = left.size;
-  std::vector<std::vector<std::pair<int, float>>> columns(static_cast<std::size_t>(left.size));
+  std::vector<std::vector<std::pair<int, float>>> columns(left.size);
   for (int k = 1; k <= left.value.size(); ++k)
-    columns[static_cast<std::size_t>(left.column(k) - 1)].emplace_back(left.row(k) - 1, left.value(k));
+    columns[left.column(k) - 1].emplace_back(left.row(k) - 1, left.value(k));
   for (const auto& column : columns) {
     matrix.start.push_back(static_cast<int>(matrix.row.size()));
     for (const auto& [row, value] : column) matrix.row.push_back(row), matrix.value.push_back(value);

@@ -76,9 +76,7 @@ class Country {
   }
   Table& at(const char* name) { return economy.tables.at(name); }
   double about(double value) { return value * std::uniform_real_distribution<double>(.8, 1.25)(chance_); }
-  const ClassFacts& fact(int c) const {
-    return facts[static_cast<std::size_t>(goods_[static_cast<std::size_t>(c)].kind)];
-  }
+  const ClassFacts& fact(int c) const { return facts[goods_[c].kind]; }
 
   EconomySize size_;
   std::mt19937 chance_;
@@ -113,7 +111,7 @@ Country::Country(const EconomySize& size)
   std::stable_sort(goods_.begin(), goods_.end(),
                    [](const Good& a, const Good& b) { return a.kind < b.kind; });
   for (int c = 0; c < n_; ++c) {
-    const std::string name = goods_[static_cast<std::size_t>(c)].name;
+    const std::string name = goods_[c].name;
     if (name == "trade" || name == "transport") marginGoods_.push_back(c);
   }
   margins_ = static_cast<int>(marginGoods_.size());
@@ -160,7 +158,7 @@ void Country::nameSets() {
     economy.sets["IND"].push_back(good.name);
     economy.sets[good.kind == Farm ? "FARMIND" : "OTHIND"].push_back(good.name);
   }
-  for (int m : marginGoods_) economy.sets["MAR"].push_back(goods_[static_cast<std::size_t>(m)].name);
+  for (int m : marginGoods_) economy.sets["MAR"].push_back(goods_[m].name);
   for (int o = 0; o < occupations_; ++o) economy.sets["OCC"].push_back(occupationsKnown[o].name);
   economy.sets["GEN"] = {"women", "men"};
   economy.sets["REG"] = economy.sets["NDEC"] = {regions[0], regions[1], regions[2]};
@@ -253,10 +251,7 @@ void Country::meetDemand(Production& plan) const {
       demand[c] = (used * (1 - f.imported)) / (1 - f.exported);
       carried += f.margin * (used - government[c] - 0.004 * output[c] + f.exported * demand[c]);
     }
-    for (int m : marginGoods_) {
-      const auto c = static_cast<std::size_t>(m);
-      demand[c] += carried / margins_ / (1 - facts[goods_[c].kind].exported);
-    }
+    for (int m : marginGoods_) demand[m] += carried / margins_ / (1 - fact(m).exported);
     output = demand;
   }
 }
@@ -288,14 +283,12 @@ void Country::produce(const Production& plan) {
   builds = shared(1, builds);
 
   for (int c = 0; c < n_; ++c) {
-    const auto good = static_cast<std::size_t>(c);
     const ClassFacts& f = fact(c);
     for (int s : {Home, Import}) {
       const double part = s == Home ? 1 - f.imported : f.imported, carried = f.margin / margins_;
       for (int i = 0; i < n_; ++i) {
-        const auto industry = static_cast<std::size_t>(i);
-        v1bas(c, s, i) = part * input[good + n * industry] * output[industry];
-        v2bas(c, s, i) = part * investment[good] * builds[industry];
+        v1bas(c, s, i) = part * input[c + n * i] * output[i];
+        v2bas(c, s, i) = part * investment[c] * builds[i];
         v1tax(c, s, i) = 0.3 * f.tax * v1bas(c, s, i);
         v2tax(c, s, i) = 0.6 * f.tax * v2bas(c, s, i);
         for (int m = 0; m < margins_; ++m) {
@@ -303,15 +296,15 @@ void Country::produce(const Production& plan) {
           v2mar(c, s, i, m) = carried * v2bas(c, s, i);
         }
       }
-      v3bas(c, s) = part * household[good];
+      v3bas(c, s) = part * household[c];
       v3tax(c, s) = f.tax * v3bas(c, s);
-      v5bas(c, s) = part * government[good];
+      v5bas(c, s) = part * government[c];
       v5tax(c, s) = 0.2 * f.tax * v5bas(c, s);
-      v6bas(c, s) = part * 0.004 * output[good];
+      v6bas(c, s) = part * 0.004 * output[c];
       for (int m = 0; m < margins_; ++m) v3mar(c, s, m) = carried * v3bas(c, s);
     }
-    v4bas(c) = f.exported * output[good];
-    v4tax(c) = goods_[good].kind == Mining ? 0.02 * v4bas(c) : 0;
+    v4bas(c) = f.exported * output[c];
+    v4tax(c) = goods_[c].kind == Mining ? 0.02 * v4bas(c) : 0;
     for (int m = 0; m < margins_; ++m) v4mar(c, m) = f.margin / margins_ * v4bas(c);
     double imports = v3bas(c, Import) + v5bas(c, Import) + v6bas(c, Import);
     for (int i = 0; i < n_; ++i) imports += v1bas(c, Import, i) + v2bas(c, Import, i);
@@ -322,12 +315,12 @@ void Country::produce(const Production& plan) {
 /// Sales decide output by industry; what other costs leave of it is shared by labour, land and capital.
 void Country::payFactors() {
   Table& make = table("MAKE", {n_, n_});
-  std::vector<double> output(static_cast<std::size_t>(n_));
+  std::vector<double> output(n_);
   for (int c = 0; c < n_; ++c) {
     double sales = at("V3BAS")(c, Home) + at("V4BAS")(c) + at("V5BAS")(c, Home) + at("V6BAS")(c, Home);
     for (int i = 0; i < n_; ++i) sales += at("V1BAS")(c, Home, i) + at("V2BAS")(c, Home, i);
     for (int m = 0; m < margins_; ++m) {
-      if (marginGoods_[static_cast<std::size_t>(m)] != c) continue;
+      if (marginGoods_[m] != c) continue;
       for (int k = 0; k < n_; ++k) {
         sales += at("V4MAR")(k, m);
         for (int s : {Home, Import}) {
@@ -340,7 +333,7 @@ void Country::payFactors() {
     const int other = c + 1 < n_ && &fact(c + 1) == &fact(c) ? c + 1 : c;
     make(c, c) = sales;
     if (other != c) make(c, other) = 0.04 * sales, make(c, c) -= make(c, other);
-    for (int i = 0; i < n_; ++i) output[static_cast<std::size_t>(i)] += make(c, i);
+    for (int i = 0; i < n_; ++i) output[i] += make(c, i);
   }
 
   Table& capital = table("V1CAP", {n_});
@@ -351,7 +344,7 @@ void Country::payFactors() {
   Table& otherCosts = table("V1OCT", {n_});
   for (int i = 0; i < n_; ++i) {
     const ClassFacts& f = fact(i);
-    double left = output[static_cast<std::size_t>(i)];
+    double left = output[i];
     productionTax(i) = 0.008 * left;
     otherCosts(i) = 0.004 * left;
     left -= productionTax(i) + otherCosts(i);
@@ -371,7 +364,7 @@ void Country::payFactors() {
     for (int o = 0; o < occupations_; ++o) {
       const double wage = 0.7 + 2.2 * occupationsKnown[o].skill;  // thousands a year
       for (int g : {0, 1}) {
-        labour(i, o, g) = needed[static_cast<std::size_t>(o)] * (g == 0 ? f.women : 1 - f.women);
+        labour(i, o, g) = needed[o] * (g == 0 ? f.women : 1 - f.women);
         workers(i, o, g) = labour(i, o, g) / (g == 0 ? 0.85 * wage : wage);
         capital(i) -= labour(i, o, g);
       }
@@ -385,10 +378,9 @@ FactorIncome Country::handOutFactorIncome() {
   Table& surplus = table("VHOUGOSI", {groups_, n_});
   Table& governmentSurplus = table("VGOVGOSI", {n_});
   Table& enterpriseSurplus = table("VENTGOSI", {n_});
-  FactorIncome income{std::vector<double>(static_cast<std::size_t>(groups_))};
+  FactorIncome income{std::vector<double>(groups_)};
   for (int i = 0; i < n_; ++i) {
-    const bool farm = goods_[static_cast<std::size_t>(i)].kind == Farm,
-               state = goods_[static_cast<std::size_t>(i)].kind == Public;
+    const bool farm = goods_[i].kind == Farm, state = goods_[i].kind == Public;
     const auto lives = [&](std::size_t h) { return farm ? rural_[h] : 1.15 - 0.6 * rural_[h]; };
     for (int o = 0; o < occupations_; ++o) {
       const auto earns = [&](std::size_t h) {
@@ -397,8 +389,8 @@ FactorIncome Country::handOutFactorIncome() {
       for (int g : {0, 1}) {
         const auto part = shareOut(at("V1LAB")(i, o, g), earns);
         for (int h = 0; h < groups_; ++h) {
-          wages(i, o, h, g) = part[static_cast<std::size_t>(h)];
-          income.ofGroups[static_cast<std::size_t>(h)] += part[static_cast<std::size_t>(h)];
+          wages(i, o, h, g) = part[h];
+          income.ofGroups[h] += part[h];
         }
       }
     }
@@ -408,8 +400,8 @@ FactorIncome Country::handOutFactorIncome() {
     const auto part = shareOut(capital - governmentSurplus(i) - enterpriseSurplus(i),
                                [&](std::size_t h) { return lives(h) * wealth_[h]; });
     for (int h = 0; h < groups_; ++h) {
-      surplus(h, i) = part[static_cast<std::size_t>(h)];
-      income.ofGroups[static_cast<std::size_t>(h)] += part[static_cast<std::size_t>(h)];
+      surplus(h, i) = part[h];
+      income.ofGroups[h] += part[h];
     }
     income.profits += enterpriseSurplus(i);
     income.land += at("V1LND")(i);
@@ -465,27 +457,24 @@ void Country::handOutIncomes() {
   single("VROWGOV", 0.006 * factorIncome);
   single("VGOSGOV", 0);  // the accounts have no place for it
   Table& governmentShare = table("GOVSHRINV", {n_});
-  for (int i = 0; i < n_; ++i)
-    governmentShare(i) = goods_[static_cast<std::size_t>(i)].kind == Public ? 0.8 : 0.06;
+  for (int i = 0; i < n_; ++i) governmentShare(i) = goods_[i].kind == Public ? 0.8 : 0.06;
 }
 
 /// Household spending by good and group: what the groups have to spend, and what the goods sell for, must
 /// both fit.
 void Country::consume() {
   Table& spending = table("V3PURH_S", {n_, groups_});
-  std::vector<double> bought(static_cast<std::size_t>(n_));
+  std::vector<double> bought(n_);
   double total = 0;
   for (int c = 0; c < n_; ++c) {
-    double& value = bought[static_cast<std::size_t>(c)];
+    double& value = bought[c];
     for (int s : {Home, Import}) {
       value += at("V3BAS")(c, s) + at("V3TAX")(c, s);
       for (int m = 0; m < margins_; ++m) value += at("V3MAR")(c, s, m);
     }
     total += value;
-    for (int h = 0; h < groups_; ++h) {
-      const auto group = static_cast<std::size_t>(h);
-      spending(c, h) = value * disposable_[group] * std::pow(wealth_[group], fact(c).luxury - 1);
-    }
+    for (int h = 0; h < groups_; ++h)
+      spending(c, h) = value * disposable_[h] * std::pow(wealth_[h], fact(c).luxury - 1);
   }
   std::vector<double> saved(disposable_);
   for (std::size_t h = 0; h < saved.size(); ++h) saved[h] *= std::pow(wealth_[h], -0.12);
@@ -494,12 +483,12 @@ void Country::consume() {
     for (int h = 0; h < groups_; ++h) {
       double sum = 0;
       for (int c = 0; c < n_; ++c) sum += spending(c, h);
-      for (int c = 0; c < n_; ++c) spending(c, h) *= spent[static_cast<std::size_t>(h)] / sum;
+      for (int c = 0; c < n_; ++c) spending(c, h) *= spent[h] / sum;
     }
     for (int c = 0; c < n_; ++c) {
       double sum = 0;
       for (int h = 0; h < groups_; ++h) sum += spending(c, h);
-      for (int h = 0; h < groups_; ++h) spending(c, h) *= bought[static_cast<std::size_t>(c)] / sum;
+      for (int h = 0; h < groups_; ++h) spending(c, h) *= bought[c] / sum;
     }
   }
 }
@@ -522,7 +511,7 @@ double Country::povertyLine(const std::vector<double>& income, const char* place
 void Country::surveyHouseholds() {
   const int surveyed = size_.surveyHouseholds;
   const auto elementOf = [&](const char* mapping, const char* set, int i) {
-    const std::string& element = economy.mappings.at(mapping)[static_cast<std::size_t>(i)];
+    const std::string& element = economy.mappings.at(mapping)[i];
     const auto& names = economy.sets.at(set);
     return static_cast<int>(std::ranges::find(names, element) - names.begin());
   };
@@ -543,8 +532,7 @@ void Country::surveyHouseholds() {
 
   std::vector<double> surveyIncome, groupIncome;  // a head
   for (int h = 0; h < groups_; ++h) {
-    const auto group = static_cast<std::size_t>(h);
-    const double households = people_[group] / persons_[group], each = 1000 / households;
+    const double households = people_[h] / persons_[h], each = 1000 / households;
     double income = 0;
     for (const char* source : {"VHOULND", "VHOUENT", "VHOUGOV", "VHOUGFT", "VHOUROW"})
       income += at(source)(h);
@@ -553,13 +541,13 @@ void Country::surveyHouseholds() {
       for (int o = 0; o < occupations_; ++o)
         income += at("V1LABINC")(i, o, h, 0) + at("V1LABINC")(i, o, h, 1);
     }
-    groupAttributes(h, 0) = people_[group] / 1000;  // income in thousands over people in thousands: a head
-    groupAttributes(h, 1) = 1000;                   // the survey counts people
+    groupAttributes(h, 0) = people_[h] / 1000;  // income in thousands over people in thousands: a head
+    groupAttributes(h, 1) = 1000;               // the survey counts people
     groupIncome.push_back(income / groupAttributes(h, 0));
     if (h >= surveyed) continue;
-    attributes(h, 0) = persons_[group];
+    attributes(h, 0) = persons_[h];
     attributes(h, 1) = std::round(households);
-    surveyIncome.push_back(income * each / persons_[group]);
+    surveyIncome.push_back(income * each / persons_[h]);
     for (int i = 0; i < n_; ++i) {
       capital(h, elementOf("INDtoEAKAP", "EAKAP", i)) += each * at("VHOUGOSI")(h, i);
       consumed(h, elementOf("COMtoSCOM", "SCOM", i)) += each * at("V3PURH_S")(i, h);
@@ -593,7 +581,7 @@ void Country::setElasticities() {
   Table& elasticity = table("EPS", {n_, groups_});
   Table& frisch = table("FRISCH", {groups_});
   for (int c = 0; c < n_; ++c) {
-    const Class kind = goods_[static_cast<std::size_t>(c)].kind;
+    const Class kind = goods_[c].kind;
     const double source = kind >= Building ? 1.5 : kind == Mining ? 3.5 : 2.2;
     for (const char* name : {"SIGMASRC1", "SIGMASRC2", "SIGMASRC3"}) at(name)(c) = source;
     at("EXPELAST")(c) = kind == Farm || kind == Mining ? -6 : -4;
@@ -607,7 +595,7 @@ void Country::setElasticities() {
     }
     for (int c = 0; c < n_; ++c)
       elasticity(c, h) = size_.uniformGrowth ? 1 : fact(c).luxury * total / average;
-    frisch(h) = size_.uniformGrowth ? -1 : -4.5 + std::min(2.5, wealth_[static_cast<std::size_t>(h)]);
+    frisch(h) = size_.uniformGrowth ? -1 : -4.5 + std::min(2.5, wealth_[h]);
   }
 }
 

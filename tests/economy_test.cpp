@@ -42,9 +42,7 @@ class WholeModel : public EconomyTest {
   using Values = ModelEvaluator::Values;
 
   /// The array of a coefficient or variable in the evaluation.
-  static Values& of(std::vector<Values>& arrays, int number) {
-    return arrays[static_cast<std::size_t>(number - 1)];
-  }
+  static Values& of(std::vector<Values>& arrays, int number) { return arrays[number - 1]; }
 
   /// Compares to the last bit; the first element that differs is told.
   static void expectSame(const std::string& name, const View& view, const std::vector<float>& expected) {

@@ -38,7 +38,7 @@ class SystemTest : public TradeEconomy {
   }
   /// Shocks of 1, 2, 3 .. to the exogenous components, and a subtotal for the second of them.
   static PassShocks someShocks() {
-    PassShocks shocks(2, std::vector<float>(static_cast<std::size_t>(rxinc1::totcol)));
+    PassShocks shocks(2, std::vector<float>(rxinc1::totcol));
     float next = 1;
     closure::exogenous.forEach([&](int v, int c) {
       const auto column = static_cast<std::size_t>(rxinc1::colbf(v) + c - 1);
@@ -58,7 +58,7 @@ class SystemTest : public TradeEconomy {
 
 /// Entries as text, in the order of rows and columns.
 std::string shown(const LeftSide& left, const SystemNames& names) {
-  std::vector<int> order(static_cast<std::size_t>(left.value.size()));
+  std::vector<int> order(left.value.size());
   std::iota(order.begin(), order.end(), 1);
   std::ranges::sort(order, {}, [&](int k) { return std::pair(left.row(k), left.column(k)); });
   std::ostringstream text;
@@ -101,13 +101,13 @@ TEST_F(SystemTest, IsSatisfiedByItsSolutionForTheWholeShockAndSubtotals) {
   deliverTo(whole);
   for (int part = 0; part < 2; ++part) {
     system.putIntoVariables(part);
-    std::vector<double> sums(static_cast<std::size_t>(rxinc1::totrow)), sizes(sums);
+    std::vector<double> sums(rxinc1::totrow), sizes(sums);
     for (const Entry& entry : whole.entries()) {
       int v = 1;
       while (entry.column > rxinc1::colbf(v) + rxinc1::ncp(v)) ++v;
       const double term = double{entry.value} * ssvtp(v).reals()[entry.column - rxinc1::colbf(v) - 1];
-      sums[static_cast<std::size_t>(entry.row - 1)] += term;
-      sizes[static_cast<std::size_t>(entry.row - 1)] += std::abs(term);
+      sums[entry.row - 1] += term;
+      sizes[entry.row - 1] += std::abs(term);
     }
     for (std::size_t i = 0; i < sums.size(); ++i) EXPECT_NEAR(sums[i], 0, 1e-6 * sizes[i]) << "part " << part;
   }
@@ -246,7 +246,7 @@ TEST_F(SmallEconomy, HasTheEntriesThatItsPlainEquationsGive) {
   deliverTo(matrix);
   std::vector<std::map<int, double>> rows(static_cast<std::size_t>(rxinc1::totrow) + 1);
   for (const Entry& entry : matrix.entries()) {
-    auto& row = rows[static_cast<std::size_t>(entry.row)];
+    auto& row = rows[entry.row];
     EXPECT_FALSE(row.contains(entry.column))
         << oveqn0(entry.row) << " holds " << eqdvlh(entry.column) << " twice";
     row[entry.column] = entry.value;
@@ -258,7 +258,7 @@ TEST_F(SmallEconomy, HasTheEntriesThatItsPlainEquationsGive) {
     if (rxinc1::eqstat(e) != EquationStatus::System) continue;
     int row = rxinc1::rowbf(e);
     for (plain::Form& expected : equations.rowsOf(rxinc1::eqnam(e))) {
-      auto& found = rows[static_cast<std::size_t>(++row)];
+      auto& found = rows[++row];
       for (const auto& [column, value] : found) expected.terms[column];
       for (const auto& [column, amount] : expected.terms) {
         ++compared;
@@ -304,8 +304,8 @@ TEST_P(ShortRun, GivesASystemThatCanBeSolved) {
 
   LinearSystem system;
   system.setClosure(closure::exogenous);
-  PassShocks shocks(1, std::vector<float>(static_cast<std::size_t>(rxinc1::totcol)));
-  shocks[0][static_cast<std::size_t>(rxinc1::colbf(variableNamed("phi")))] = 1;
+  PassShocks shocks(1, std::vector<float>(rxinc1::totcol));
+  shocks[0][rxinc1::colbf(variableNamed("phi"))] = 1;
   const float start = ovcpu();
   system.begin(shocks);
   deliverTo(system);

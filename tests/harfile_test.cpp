@@ -127,7 +127,7 @@ TEST_F(HeaderArrayFile, ReadsBackArraysOfAnySize) {
                         {extentsOf(4000, 3, 2), 13}, {extentsOf(8000, 2, 1, 2), 17},
                         {extentsOf(3, 0, 2), 3},     {extentsOf(), 3}};
   for (const auto& [sizes, records] : cases) {
-    const std::vector<float> values = counting(static_cast<std::size_t>(sizes.product()));
+    const std::vector<float> values = counting(sizes.product());
     har::Writer writer(path);
     writer.reals(plain(sizes), values);
     writer.close();
@@ -137,7 +137,7 @@ TEST_F(HeaderArrayFile, ReadsBackArraysOfAnySize) {
   const std::tuple<int, int, std::size_t> matrices[] = {
       {7991, 3, 3}, {7992, 3, 6}, {4000, 10, 10}, {5, 0, 1}, {0, 5, 1}};
   for (const auto& [rows, columns, records] : matrices) {
-    const std::vector<float> values = counting(static_cast<std::size_t>(rows * columns));
+    const std::vector<float> values = counting(rows * columns);
     har::Writer writer(path);
     writer.matrix("MATR", "", values, rows, columns);
     writer.close();

@@ -35,7 +35,7 @@ class ModelEvaluator {
     rule_ = s.zeroDivide;
     bind(s.indices);
     auto& arrays = s.kind == Kind::Formula ? coefficients : s.kind == Kind::Backsolve ? variables : changes;
-    Values& target = arrays[static_cast<std::size_t>(s.number - 1)];
+    Values& target = arrays[s.number - 1];
     forAll(s.quantifiers, 0, [&] { element(target, s.target) = real(s.expression); });
   }
 
@@ -45,7 +45,7 @@ class ModelEvaluator {
     rule_ = {};
     bind(equation.indices);
     int row = 0;
-    const Values& columns = variables[static_cast<std::size_t>(part.variable - 1)];
+    const Values& columns = variables[part.variable - 1];
     forAll(equation.rows, 0, [&] {
       ++row;
       forAll(part.over, 0, [&] {
@@ -85,8 +85,8 @@ class ModelEvaluator {
     if (argument.kind == language::Argument::Kind::Index) result = at(argument.index);
     if (argument.kind == language::Argument::Kind::First) result = 1;
     if (argument.mapping != 0) {
-      const Values& mapping = coefficients[static_cast<std::size_t>(argument.mapping - 1)];
-      result = static_cast<int>(mapping.values.at(static_cast<std::size_t>(result - 1)));
+      const Values& mapping = coefficients[argument.mapping - 1];
+      result = static_cast<int>(mapping.values.at(result - 1));
     }
     for (int relation : argument.subsets) result = rxinc6::ssmp(rxinc5::ssmpst(relation) + result - 1);
     return result + argument.offset;
@@ -99,9 +99,9 @@ class ModelEvaluator {
       case Kind::Number:
         return std::stof(e.text);
       case Kind::Coefficient:
-        return element(coefficients[static_cast<std::size_t>(e.number - 1)], e.arguments);
+        return element(coefficients[e.number - 1], e.arguments);
       case Kind::Variable:
-        return element(variables[static_cast<std::size_t>(e.number - 1)], e.arguments);
+        return element(variables[e.number - 1], e.arguments);
       case Kind::Position:
         return static_cast<float>(at(e.index));
       case Kind::Element:
@@ -158,8 +158,8 @@ class ModelEvaluator {
     return result;
   }
 
-  int& at(int place) { return indices_.at(static_cast<std::size_t>(place)); }
-  int sizeOf(int place) const { return rxinc5::ssz(bound_[static_cast<std::size_t>(place - 1)].set); }
+  int& at(int place) { return indices_.at(place); }
+  int sizeOf(int place) const { return rxinc5::ssz(bound_[place - 1].set); }
 
   std::size_t offset(const Values& array, const std::vector<language::Argument>& arguments) {
     std::size_t result = 0, step = 1;

@@ -103,7 +103,7 @@ class ModelText {
  private:
   template <class T>
   static const T& at(const std::vector<T>& all, int number) {
-    return all.at(static_cast<std::size_t>(number - 1));
+    return all.at(number - 1);
   }
   std::string part(const language::Expression& e, std::size_t i) const { return (*this)(e.operands.at(i)); }
   std::string bound(int index) const {

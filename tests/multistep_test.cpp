@@ -88,7 +88,7 @@ TEST(Multistep, DebugSwitchesKeepTheExtrapolatedValue) {
   const std::array results{1.0F, 2.0F, 5.0F};
   for (const auto& [debugSwitch, value] : {std::pair{0, 5.0}, {194, 15.0}, {195, 15.0}, {196, 5.0}}) {
     kgdebg::debg.reset();
-    kgdebg::debg.set(static_cast<std::size_t>(debugSwitch));
+    kgdebg::debg.set(debugSwitch);
     EXPECT_NEAR(extrapolation::kgrex1(euler, results, Convergence::MonotonicDiverging), value, 1e-9)
         << debugSwitch;
   }

@@ -170,7 +170,7 @@ class Equations {
   const std::vector<Form>& variable(int v) {
     std::vector<Form>& forms = variables_[v];
     if (!forms.empty()) return forms;
-    std::vector<Form> made(static_cast<std::size_t>(kgcvsiz(VariableNo{v})));
+    std::vector<Form> made(kgcvsiz(VariableNo{v}));
     if (rxinc1::vcstat(v) == Status::System) {
       for (std::size_t c = 0; c < made.size(); ++c)
         made[c].terms[rxinc1::colbf(v) + static_cast<int>(c) + 1] = 1;
@@ -181,7 +181,7 @@ class Equations {
       const auto loops = reader.indices();
       const Evaluate value = reader.expression();
       reader.end();
-      run(loops, [&](Positions& at) { made[static_cast<std::size_t>(target(at))] = value(at); });
+      run(loops, [&](Positions& at) { made[target(at)] = value(at); });
     }
     return variables_[v] = std::move(made);
   }
@@ -362,7 +362,7 @@ class Equations {
       const Place place = component(*found);
       if (found->kind == Quantity::Variable) {
         return [number, place, &equations = equations_](Positions& at) {
-          return equations.variable(number)[static_cast<std::size_t>(place(at))];
+          return equations.variable(number)[place(at)];
         };
       }
       return [number, place](Positions& at) {
@@ -397,11 +397,9 @@ class Equations {
       const std::string name = word();
       const int slot = slotOf(name);
       if (slot < 0) fail("unknown index " + name);
-      const int set = indices_[static_cast<std::size_t>(slot)].set;
+      const int set = indices_[slot].set;
       const std::vector<int> positions = positionsIn(set, wanted);
-      return [slot, positions](Positions& at) {
-        return positions[static_cast<std::size_t>(at[static_cast<std::size_t>(slot)] - 1)];
-      };
+      return [slot, positions](Positions& at) { return positions[at[slot] - 1]; };
     }
 
     /// a = b and c = d ..: each side an index, an element or a mapping.
@@ -425,8 +423,8 @@ class Equations {
       const std::size_t start = at_;
       const int slot = slotOf(word());
       if (slot >= 0) {
-        set = indices_[static_cast<std::size_t>(slot)].set;
-        return [slot](Positions& at) { return at[static_cast<std::size_t>(slot)]; };
+        set = indices_[slot].set;
+        return [slot](Positions& at) { return at[slot]; };
       }
       at_ = start;
       return [value = array(word())](Positions& at) { return static_cast<int>(value(at).constant.value); };

@@ -114,7 +114,7 @@ Outcome simulate(const std::vector<ResultVariable>& variables, int subintervals,
     std::vector<SolutionParts> made;
     std::vector<DataVersion> data;
     for (kgpf1.calculation = 1; kgpf1.calculation <= kgpf1.calculations; ++kgpf1.calculation) {
-      kgpf1.steps = steps[static_cast<std::size_t>(kgpf1.calculation - 1)];
+      kgpf1.steps = steps[kgpf1.calculation - 1];
       Calculation calculation(variables, Method::Gragg, kgpf1.steps);
       for (kgpf1.pass = 1; kgpf1.pass <= calculation.passes(); ++kgpf1.pass) {
         const SolutionParts pass = solve({done, length, kgpf1.pass, kgpf1.steps});

@@ -63,8 +63,7 @@ class SolutionReader {
       const bool isWhole = counts[j] == sizes_[j];
       for (int k = 0; k < counts[j]; ++k) {
         const int component = isWhole ? k + 1 : list[listed++];
-        components.at(static_cast<std::size_t>(component - 1)) =
-            all.at(static_cast<std::size_t>(starts[j] - 1 + k));
+        components.at(component - 1) = all.at(starts[j] - 1 + k);
       }
       known->second.push_back(std::move(components));
     }

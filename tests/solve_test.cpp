@@ -296,8 +296,8 @@ TEST(Solve, NamesWhatHasNoPivot) {
     for (const bool transpose : {false, true}) {
       Simulation run;
       run.settings.transpose = transpose;
-      const std::string told = shownBy(
-          [&] { run.solve(some.left, std::vector<float>(static_cast<std::size_t>(some.left.size), 1.0F)); });
+      const std::string told =
+          shownBy([&] { run.solve(some.left, std::vector<float>(some.left.size, 1.0F)); });
       EXPECT_TRUE(run.report.singular);
       EXPECT_EQ(run.report.failure, some.failure);
       for (const char* text : some.told) EXPECT_THAT(told, HasSubstr(text));
@@ -720,7 +720,7 @@ TEST(Solve, DebugSwitchesShowHowItGoes) {
                                      {147, "[Eq: equation 2. Var: variable 4.]"}}) {
     std::string told[2];
     for (const bool isSet : {false, true}) {
-      kgdebg::debg.set(static_cast<std::size_t>(number), isSet);
+      kgdebg::debg.set(number, isSet);
       Simulation run;
       auto entries = blocks;
       entries.emplace_back(2, 4, 0.3F);
@@ -769,7 +769,7 @@ TEST(Solve, TakesInWholeSubmatricesOfNewEntriesWhenAsked) {
 }
 
 TEST(Solve, OpensATriangularBlockWhenAsked) {
-  for (const int number : {153, 169}) kgdebg::debg.set(static_cast<std::size_t>(number));
+  for (const int number : {153, 169}) kgdebg::debg.set(number);
   Simulation run;
   const std::vector<float> right{1, 2, 3, 4, 5, 6};
   run.solve(leftSide(6, blocks), right);

@@ -172,7 +172,7 @@ TEST_F(LogModel, ComputesWhatItsFormulasSay) {
   for (const language::Statement& s : tree.formulas) evaluator.run(s);
   for (const auto& c : tree.coefficients) {
     if (c.type == DataType::Whole) continue;
-    EXPECT_EQ(of(c.name), evaluator.coefficients[static_cast<std::size_t>(c.number - 1)].values) << c.name;
+    EXPECT_EQ(of(c.name), evaluator.coefficients[c.number - 1].values) << c.name;
   }
   EXPECT_THAT(of("POWER"), ElementsAre(9 + std::sqrt(2.0F)));
   EXPECT_THAT(of("EDOM"), ElementsAre(13));

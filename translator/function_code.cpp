@@ -260,7 +260,7 @@ void FunctionCode::writeTotal(const Step& step) {
     total = newValue(step.type, isSum ? "sum" : "product", isSum ? "0" : "1");
   }
   // An index that has its name may be open: of a loop that a condition doesn't see yet.
-  std::string& name = indexNames_[static_cast<std::size_t>(step.index - 1)];
+  std::string& name = indexNames_[step.index - 1];
   if (std::ranges::any_of(open_, [&](int place) { return index(place) == name; }))
     name = ofModel(numbered(indices_, step.index).name);
   open_.push_back(step.index);

@@ -27,7 +27,7 @@ class FunctionCode {
   std::string component(const std::vector<int>& sets, const std::vector<language::Argument>& arguments);
   /// A local that stands for something outside the routine; the same text gets the same local.
   std::string local(const std::string& wantedName, const std::string& type, const std::string& value);
-  const std::string& index(int place) const { return indexNames_[static_cast<std::size_t>(place - 1)]; }
+  const std::string& index(int place) const { return indexNames_[place - 1]; }
 
   /// All lines of the routine.
   std::vector<std::string> lines(const std::vector<Step>& steps);

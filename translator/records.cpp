@@ -39,7 +39,7 @@ std::optional<std::vector<int>> references(const std::vector<language::Argument>
   for (const language::Argument& argument : arguments) {
     if (!argument.subsets.empty() || argument.mapping != 0 || argument.offset != 0) return {};
     const bool isFixed = argument.kind == language::Argument::Kind::Element;
-    result.push_back(isFixed ? -argument.element : ranges.at(static_cast<std::size_t>(argument.index)));
+    result.push_back(isFixed ? -argument.element : ranges.at(argument.index));
   }
   return result;
 }
@@ -78,7 +78,7 @@ std::optional<axs::SubmatrixRecord> recordOf(const language::Model& model, const
   const auto run = [&](const std::vector<language::Quantifier>& loops, std::vector<int>& sets, int next) {
     for (const language::Quantifier& loop : loops) {
       if (!loop.condition.empty() || sets.size() == axs::mostRanges) return false;
-      ranges.at(static_cast<std::size_t>(loop.index)) = next++;
+      ranges.at(loop.index) = next++;
       sets.push_back(numbered(equation.indices, loop.index).set);
     }
     return true;

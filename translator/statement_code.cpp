@@ -296,7 +296,7 @@ std::vector<DriverCode> statementDrivers(const language::Model& model,
     driver.name = range.name;
     if (allocations != nullptr && range.first == 0) allocations->setIsMade(0, driver.steps);
     for (int i = range.first; i < range.last; ++i) {
-      const Statement& s = statements[static_cast<std::size_t>(i)];
+      const Statement& s = statements[i];
       addStep(model, s, driver);
       if (s.kind == Kind::Set && allocations != nullptr) allocations->setIsMade(s.number, driver.steps);
     }
@@ -354,7 +354,7 @@ std::vector<DriverCode> equationDrivers(const language::Model& model) {
     DriverCode& driver = drivers.emplace_back();
     driver.name = range.name;
     for (int i = range.first; i < range.last; ++i) {
-      const language::Equation& equation = model.equations[static_cast<std::size_t>(i)];
+      const language::Equation& equation = model.equations[i];
       if (equation.submatrices.empty()) continue;
       driver.steps.push_back(filled("frame::equation(pass, {});", quoted(equation.name)));
       for (const language::Submatrix& part : equation.submatrices) {

@@ -68,7 +68,7 @@ void fillVariables(const language::Model& model) {
   std::vector<Uses> submatrices(model.variables.size() + 1);
   for (const language::Equation& equation : model.equations) {
     for (const language::Submatrix& submatrix : equation.submatrices) {
-      Uses& uses = submatrices[static_cast<std::size_t>(submatrix.variable)];
+      Uses& uses = submatrices[submatrix.variable];
       uses.add(equation.rows);
       uses.add(submatrix);
     }
@@ -82,7 +82,7 @@ void fillVariables(const language::Model& model) {
     vctp.push_back(variable.kind);
     vclev.push_back(variable.levels);
     vclevc.push_back(variable.level);
-    csmvc.push_back(submatrices[static_cast<std::size_t>(variable.number)].coefficients);
+    csmvc.push_back(submatrices[variable.number].coefficients);
     if (variable.status != Status::System && variable.status != Status::Backsolved) continue;
     bvctp.push_back(variable.kind);
     if (variable.status == Status::System) cvctp.push_back(variable.kind);
@@ -168,7 +168,7 @@ void fillStatements(const language::Model& model) {
   makeRoom(igtp, igpostsim, iglno, igfile, igtbn, csrig);
   std::map<StatementKind, int> numbers;  // of the statements of each kind so far
   for (int item = 1; item <= numig; ++item) {
-    const Statement* statement = byItem[static_cast<std::size_t>(item)];
+    const Statement* statement = byItem[item];
     if (!statement) continue;
     const StatementKind kind = language::kindOf(*statement);
     igtp(item) = kind;

@@ -36,7 +36,7 @@ using Integers = std::vector<int>;
 /// The first entries of a column, or those of the first coefficients.
 template <class T>
 std::vector<T> firstOf(std::vector<T> entries, int number) {
-  entries.resize(static_cast<std::size_t>(number));
+  entries.resize(number);
   return entries;
 }
 

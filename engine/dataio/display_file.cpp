@@ -64,7 +64,7 @@ void kgdsp(const Section& section, const TableValues& values, std::string_view l
     pages.setHeadings({"Page {} of this Display file", dashes}, false);
     pages.startAt(page, linesUsed);
     pages.need(static_cast<int>(heading.size()) + 12);
-    pages.write(std::string(static_cast<std::size_t>(layout.width), '+'));
+    pages.write(std::string(layout.width, '+'));
     for (const std::string& line : heading) pages.write(line);
     pages.write("");
   }

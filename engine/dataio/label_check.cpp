@@ -114,7 +114,7 @@ class LabelCheck {
     if (!sameName(asInModel(found.set), rxinc5::stnm(expected.set))) return;
     const int size = std::min(rxinc5::ssz(expected.set), static_cast<int>(found.elements.size()));
     for (int j = 1; j <= size; ++j) {
-      const std::string& onFile = found.elements[static_cast<std::size_t>(j - 1)];
+      const std::string& onFile = found.elements[j - 1];
       const std::string element = rxinc5::elementName(expected.set, j);
       if (sameName(asInModel(onFile), element)) continue;
       note(kgchel.elements, "Element",

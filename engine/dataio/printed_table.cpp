@@ -18,7 +18,7 @@ void Pages::setHeadings(std::vector<std::string> top, bool repeatAtBottom) {
 }
 
 void Pages::write(std::string_view line) {
-  file_.writeLine(withoutTrailingBlanks(line.substr(0, static_cast<std::size_t>(layout_.width - 1))));
+  file_.writeLine(withoutTrailingBlanks(line.substr(0, layout_.width - 1)));
   ++used_;
 }
 
@@ -94,8 +94,7 @@ class TablePrinter {
 
  private:
   T value(int row, int column) const {
-    return values_[static_cast<std::size_t>(start_ + static_cast<std::int64_t>(column - 1) * rows_ + row -
-                                            1)];
+    return values_[start_ + static_cast<std::int64_t>(column - 1) * rows_ + row - 1];
   }
 
   /// Which positions a matrix of a larger array stands for.
@@ -117,7 +116,7 @@ class TablePrinter {
   /// The position in the whole array that a position of the part shown stands for.
   int placeOf(int k, int position) const {
     const std::vector<int>& places = section_.argument(k).positions;
-    return places.empty() ? position : places[static_cast<std::size_t>(position - 1)];
+    return places.empty() ? position : places[position - 1];
   }
 
   /// The positions that an argument runs over: 9-10, or 2,5,7 where some between are left out.
@@ -162,11 +161,10 @@ class TablePrinter {
     for (int j = first; j <= last; ++j) {
       const bool isTotal = j > columns_;
       const std::string number = isTotal ? "ROW" : ovptcs(Alignment::Right, std::to_string(j), 4);
-      numbers += padded(std::string(before, ' ') + number, static_cast<std::size_t>(width_ + 1));
+      numbers += padded(std::string(before, ' ') + number, width_ + 1);
       totals +=
           padded(std::string(before, ' ') + (isTotal ? "TOTALS" : ""), static_cast<std::size_t>(width_ + 1));
-      if (!isTotal)
-        names += ovptcs(Alignment::Centre, elementOf(varying_[1], j), static_cast<std::size_t>(width_ + 1));
+      if (!isTotal) names += ovptcs(Alignment::Centre, elementOf(varying_[1], j), width_ + 1);
     }
     std::vector<std::string> lines{numbers, totals};
     if (isNamed(varying_[1]) && first <= columns_) lines.push_back(names);
@@ -186,8 +184,7 @@ class TablePrinter {
       return tableField(number, width_, layout_.decimals) + " ";
     } else {
       const std::string text = std::to_string(number);
-      return std::string(static_cast<std::size_t>(std::max(width_ - static_cast<int>(text.size()), 0)), ' ') +
-             text + " ";
+      return std::string(std::max(width_ - static_cast<int>(text.size()), 0), ' ') + text + " ";
     }
   }
 

@@ -22,7 +22,7 @@ void forEachPlace(const Section& section, Action action) {
   }
   const auto offset = [&](std::size_t k, int i) {
     const std::vector<int>& positions = section.arguments[k].positions;
-    return steps[k] * (positions.empty() ? i : positions[static_cast<std::size_t>(i)] - 1);
+    return steps[k] * (positions.empty() ? i : positions[i] - 1);
   };
   std::array<int, 7> at{};
   while (true) {
@@ -80,7 +80,7 @@ template <class T>
 std::vector<T> valuesIn(const Section& section, const T* full) {
   if (section.isWhole) return {full, full + section.count()};
   std::vector<T> values;
-  values.reserve(static_cast<std::size_t>(section.count()));
+  values.reserve(section.count());
   forEachPlace(section, [&](std::int64_t place) { values.push_back(full[place]); });
   return values;
 }

@@ -30,7 +30,7 @@ struct Section {
   };
   std::array<Argument, 7> arguments;
   /// From 1, as sizes count them.
-  const Argument& argument(int k) const { return arguments[static_cast<std::size_t>(k - 1)]; }
+  const Argument& argument(int k) const { return arguments[k - 1]; }
 
   std::int64_t count() const { return sizes.product(); }
 };

@@ -55,7 +55,7 @@ void kgssen(const axs::SubsetStatement& s) {
     say("\n  At header '{}' expected {} integers but found {}.", s.header, size, read.values.size());
     fail("E-Size mismatch");
   }
-  std::vector<bool> seen(static_cast<std::size_t>(largest));
+  std::vector<bool> seen(largest);
   int entry = reserveSubsetMap(s.subset, s.small);
   for (const int position : read.values) {
     if (position < 1 || position > largest) {
@@ -63,12 +63,12 @@ void kgssen(const axs::SubsetStatement& s) {
           largest, position);
       fail("E-Value out of range");
     }
-    if (seen[static_cast<std::size_t>(position - 1)]) {
+    if (seen[position - 1]) {
       say("\n  At header '{}' expected numbers to be distinct,but\n   found two equal to {}.", s.header,
           position);
       fail("E-Values not distinct");
     }
-    seen[static_cast<std::size_t>(position - 1)] = true;
+    seen[position - 1] = true;
     rxinc6::ssmp(entry++) = position;
   }
 }
@@ -102,12 +102,11 @@ void kgiss(const axs::SubsetStatement& s) {
 void kgssc(const axs::SubsetStatement& s) {
   Routine here{"KGSSC"};
   const int removed = termsOf(s.small).back();
-  std::vector<bool> stays(static_cast<std::size_t>(rxinc5::ssz(s.big)), true);
-  for (const int position : positionsIn(removed, s.big))
-    stays[static_cast<std::size_t>(position - 1)] = false;
+  std::vector<bool> stays(rxinc5::ssz(s.big), true);
+  for (const int position : positionsIn(removed, s.big)) stays[position - 1] = false;
   int entry = reserveSubsetMap(s.subset, s.small);
   for (int i = 1; i <= rxinc5::ssz(s.big); ++i) {
-    if (stays[static_cast<std::size_t>(i - 1)]) rxinc6::ssmp(entry++) = i;
+    if (stays[i - 1]) rxinc6::ssmp(entry++) = i;
   }
 }
 
@@ -232,11 +231,11 @@ void kgchmr(const Pass& pass, int mapping, bool onto) {
             size = rxinc5::ssz(codomain);
   const std::string& name = rxinc1::csnam(mapping);
   const int* values = mappingValues(mapping).integers();
-  std::vector<bool> reached(static_cast<std::size_t>(size));
+  std::vector<bool> reached(size);
   bool allInRange = true;
   for (int i = 0; i < rxinc5::ssz(domain); ++i) {
     if (values[i] >= 1 && values[i] <= size) {
-      reached[static_cast<std::size_t>(values[i] - 1)] = true;
+      reached[values[i] - 1] = true;
       continue;
     }
     allInRange = false;
@@ -249,7 +248,7 @@ void kgchmr(const Pass& pass, int mapping, bool onto) {
   bool allReached = true;
   const bool hasNames = rxinc5::hasNames(codomain);
   for (int i = 1; i <= size; ++i) {
-    if (reached[static_cast<std::size_t>(i - 1)]) continue;
+    if (reached[i - 1]) continue;
     if (allReached) say(" ");
     allReached = false;
     const std::string element =

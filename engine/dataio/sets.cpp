@@ -77,7 +77,7 @@ void checkNames(const Names& names) {
   }
   if (const auto twice = ovcda(names)) {
     say("\n  Element numbers {} and {} are the same '{}' (ignoring case).\n  This is not allowed.",
-        twice->first, twice->second, names[static_cast<std::size_t>(twice->first - 1)]);
+        twice->first, twice->second, names[twice->first - 1]);
     fail("E-Duplicate names");
   }
 }
@@ -120,7 +120,7 @@ Names chosenNames(int bigSet, int subset) {
     flag = 0;
     if (!chosen) continue;
     rxinc6::ssmp(first + static_cast<int>(names.size())) = i;
-    names.push_back(all[static_cast<std::size_t>(i - 1)]);
+    names.push_back(all[i - 1]);
   }
   return names;
 }
@@ -137,7 +137,7 @@ Names kgstrnk(int set, int rankedBy, bool descending) {
     values[i] = view.type == DataType::Whole ? static_cast<float>(view.integers()[i]) : view.reals()[i];
   }
   Names ranked;
-  for (int place : ovqsort(values, descending)) ranked.push_back(names[static_cast<std::size_t>(place - 1)]);
+  for (int place : ovqsort(values, descending)) ranked.push_back(names[place - 1]);
   return ranked;
 }
 

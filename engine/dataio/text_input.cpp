@@ -109,7 +109,7 @@ std::vector<T> valuesFrom(const LineSource& source, const std::vector<int>& size
       const std::vector<T> list = numbers<T>(source, length, spreadsheet);
       for (std::int64_t k = 0; k < length; ++k) {
         const std::int64_t at = byColumn ? i * rows + k : k * rows + i;
-        values[static_cast<std::size_t>(matrix + at)] = list[static_cast<std::size_t>(k)];
+        values[matrix + at] = list[k];
       }
     }
   }
@@ -127,8 +127,7 @@ void readTexts(TextFile& file, TextArray& array) {
   std::string line;
   for (int i = 0; i < array.sizes(1); ++i) {
     if (!file.readLine(line)) oveofe(file.name());
-    array.texts.emplace_back(
-        withoutTrailingBlanks(std::string_view(line).substr(0, static_cast<std::size_t>(array.sizes(2)))));
+    array.texts.emplace_back(withoutTrailingBlanks(std::string_view(line).substr(0, array.sizes(2))));
   }
 }
 

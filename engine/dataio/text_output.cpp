@@ -269,7 +269,7 @@ void rwi2tx(const TextOutput& out, std::string_view name, const Section& section
 void txwcar(const TextOutput& out, const std::vector<std::string>& texts, int length) {
   Routine here{"TXWCAR"};
   out.line(filled(" {} strings length {} ;", texts.size(), length));
-  for (const std::string& text : texts) out.record(padded(text, static_cast<std::size_t>(length)));
+  for (const std::string& text : texts) out.record(padded(text, length));
 }
 
 void kghwct(const TextOutput& out, std::string_view name, const Section& section, std::string_view separator,

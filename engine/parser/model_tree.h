@@ -311,11 +311,11 @@ struct Model {
 /// The declaration with this number, from 1.
 template <class Declaration>
 Declaration& numbered(std::vector<Declaration>& declarations, int number) {
-  return declarations.at(static_cast<std::size_t>(number - 1));
+  return declarations.at(number - 1);
 }
 template <class Declaration>
 const Declaration& numbered(const std::vector<Declaration>& declarations, int number) {
-  return declarations.at(static_cast<std::size_t>(number - 1));
+  return declarations.at(number - 1);
 }
 inline const ArrayDeclaration& declarationOf(const Model& model, Named array) {
   if (array.isCoefficient()) return numbered(model.coefficients, array.number);

@@ -18,7 +18,6 @@ using Source = SetDeclaration::Source;
 constexpr std::size_t longestElement = 12, longestStem = 6, longestSize = 9;
 constexpr long mostElements = 1'000'000;
 
-
 }  // namespace
 
 std::vector<std::string> StatementReader::setQualifiers() {
@@ -216,10 +215,9 @@ void StatementReader::elements(SetDeclaration& set) {
   }
   set.size = static_cast<int>(set.elements.size());
   if (const auto twice = ovcda(set.elements)) {
-    note(opening,
-         filled(" The same name (ignoring case) \"{}\" has been used for\n"
-                "  element numbers {} and {} in this set.",
-                set.elements[static_cast<std::size_t>(twice->first - 1)], twice->first, twice->second));
+    note(opening, filled(" The same name (ignoring case) \"{}\" has been used for\n"
+                         "  element numbers {} and {} in this set.",
+                         set.elements[twice->first - 1], twice->first, twice->second));
   }
 }
 

@@ -20,10 +20,10 @@ class Accounts {
     Totals totals;
     for (const std::string& header : headers) {
       const har::Reals array = file_.reals(header);
-      totals.resize(static_cast<std::size_t>(array.sizes(argument)));
+      totals.resize(array.sizes(argument));
       for (std::size_t i = 0; i < array.values.size(); ++i) {
         if (fromSource && position(array.sizes, source, i) + 1 != *fromSource) continue;
-        totals[static_cast<std::size_t>(position(array.sizes, argument, i))] += array.values[i];
+        totals[position(array.sizes, argument, i)] += array.values[i];
       }
     }
     return totals;
@@ -71,7 +71,7 @@ TEST_F(TariffCut, LeavesAccountsThatBalance) {
       data.by(4, {"V1MR", "V2MR"}) + data.by(3, {"V3MR", "V5MR"}) + data.by(2, {"V4MR"});
   const std::vector<std::string> goods = data.names("COM"), traders = data.names("MAR");
   for (std::size_t m = 0; m < traders.size(); ++m) {
-    sales[static_cast<std::size_t>(std::ranges::find(goods, traders[m]) - goods.begin())] += margins[m];
+    sales[std::ranges::find(goods, traders[m]) - goods.begin()] += margins[m];
   }
   expectEqual(sales, data.by(good, {"MAKE"}), "sales and output of good");
 

@@ -125,9 +125,7 @@ xpostsim (end) ;)"));
   const std::vector<std::string> names = file.texts("STNM"), elements = file.texts("STEL");
   const auto starts = file.integers("ELAD"), sizes = file.integers("SSZ"), maps = file.integers("SSMP"),
              mapStarts = file.integers("SSMS"), small = file.integers("SSLS"), big = file.integers("SSBS");
-  const auto element = [&](int set, int i) {
-    return elements.at(static_cast<std::size_t>(starts.at(set - 1) + i - 2));
-  };
+  const auto element = [&](int set, int i) { return elements.at(starts.at(set - 1) + i - 2); };
   for (std::size_t r = 0; r < small.size(); ++r) {
     ASSERT_GT(mapStarts[r], 0);
     for (int i = 1; i <= sizes.at(small[r] - 1); ++i) {
