@@ -65,7 +65,7 @@ TEST(Language, ReadsATinyModel) {
               ElementsAre("(h,HOU)(h) = SUM(c,COM, SPEND(c,h))", "(h,HOU)(c,COM)(c,h) = SPEND(c,h)/INCOME(h)",
                           "(h,HOU: INCOME(h) > 1.0E-3)(o,OTHER)(o@2,h) = 1 - SHARE(first@1,h)^2"));
   EXPECT_EQ(model.formulas.back().zeroDivide, ZeroDivide{});
-  EXPECT_EQ(model.formulaDrivers.size(), 2u);
+  EXPECT_EQ(model.formulaGroups.size(), 2u);
   EXPECT_EQ(model.closureAfter, 1);
   EXPECT_EQ(model.shocksAfter, 2);
 }
@@ -79,7 +79,7 @@ TEST(Language, GroupsOfStatementsEndWhereTheDescriptionSaysSo) {
   text += " Group;";
   display(60);
   std::vector<int> ends;
-  for (const DriverRange& driver : read(text).formulaDrivers) ends.push_back(driver.last);
+  for (const GroupRange& group : read(text).formulaGroups) ends.push_back(group.last);
   EXPECT_THAT(ends, ElementsAre(1, 61, 111, 121));
 }
 

@@ -47,8 +47,8 @@ class ModelRun : public testing::Test {
     kgrftd();
     run(model().formulas);
   }
-  void run(std::span<const Driver> drivers) {
-    for (const Driver driver : drivers) driver(pass);
+  void run(std::span<const StatementGroup> groups) {
+    for (const StatementGroup group : groups) group(pass);
   }
   void deliverTo(EquationSystem& system) {
     pass.system = &system;

@@ -1,5 +1,5 @@
 // Lays the generated code out in files: a header with all names, the table with the arrays themselves, and
-// the drivers with their routines, dealt into files of about the same length.
+// the groups with their routines, dealt into files of about the same length.
 
 #include "code.h"
 
@@ -128,20 +128,20 @@ void addRows(Lines& lines, const language::Model& model, const std::string& name
   lines.push_back("};");
 }
 
-void addDriverList(Lines& lines, const char* name, const std::vector<DriverCode>& drivers) {
-  if (drivers.empty()) {
-    lines.push_back(filled("constexpr std::span<const Driver> {};", name));
+void addGroupList(Lines& lines, const char* name, const std::vector<GroupCode>& groups) {
+  if (groups.empty()) {
+    lines.push_back(filled("constexpr std::span<const StatementGroup> {};", name));
     return;
   }
   std::string names;
-  for (const DriverCode& driver : drivers) names += (names.empty() ? "" : ", ") + driver.name;
-  lines.push_back(filled("constexpr Driver {}[] = {{}};", name, names));
+  for (const GroupCode& group : groups) names += (names.empty() ? "" : ", ") + group.name;
+  lines.push_back(filled("constexpr StatementGroup {}[] = {{}};", name, names));
 }
 
 Lines headerOf(const language::Model& model, const Arrays& arrays,
-               const std::vector<const DriverCode*>& drivers) {
+               const std::vector<const GroupCode*>& groups) {
   Lines lines = {"#pragma once",
-                 "// The arrays and drivers of the model, written by the translator.",
+                 "// The arrays of the model and its groups of statements, written by the translator.",
                  "",
                  "#include \"statements/model.h\"",
                  "",
@@ -150,15 +150,14 @@ Lines headerOf(const language::Model& model, const Arrays& arrays,
   for (const auto* group : {&arrays.coefficients, &arrays.variables, &arrays.updated})
     addArrays(lines, *group, "extern");
   lines.push_back("");
-  for (const DriverCode* driver : drivers)
-    lines.push_back(filled("void {}(const Pass& pass);", driver->name));
+  for (const GroupCode* group : groups) lines.push_back(filled("void {}(const Pass& pass);", group->name));
   lines.insert(lines.end(),
                {"", "/// What the engine knows the model by.", "extern const Model program;", "", "}"});
   return lines;
 }
 
 Lines tableOf(const language::Model& model, const AuxiliaryIdentity& auxiliary, const Arrays& arrays,
-              const Drivers& drivers) {
+              const Groups& groups) {
   Lines lines = {"// The arrays of the model and the table that describes them, written by the translator.",
                  "", "#include \"program.h\"", "", filled("namespace {} {", namespaceOf(model))};
   for (const auto* group : {&arrays.coefficients, &arrays.variables, &arrays.updated})
@@ -167,10 +166,10 @@ Lines tableOf(const language::Model& model, const AuxiliaryIdentity& auxiliary, 
   addRows(lines, model, "coefficients", arrays.coefficients);
   addRows(lines, model, "variables", arrays.variables);
   addRows(lines, model, "updatedValues", arrays.updated);
-  addDriverList(lines, "formulas", drivers.formulas);
-  addDriverList(lines, "equations", drivers.equations);
-  addDriverList(lines, "backsolves", drivers.backsolves);
-  addDriverList(lines, "updates", drivers.updates);
+  addGroupList(lines, "formulas", groups.formulas);
+  addGroupList(lines, "equations", groups.equations);
+  addGroupList(lines, "backsolves", groups.backsolves);
+  addGroupList(lines, "updates", groups.updates);
   lines.insert(
       lines.end(),
       {"", "}", "",
@@ -182,11 +181,11 @@ Lines tableOf(const language::Model& model, const AuxiliaryIdentity& auxiliary, 
   return lines;
 }
 
-void addDriver(Lines& lines, const DriverCode& driver) {
-  lines.insert(lines.end(), driver.routines.begin(), driver.routines.end());
-  lines.push_back(filled("void {}(const Pass&{}) {", driver.name, driver.steps.empty() ? "" : " pass"));
-  lines.push_back(filled("  Routine here{{}};", quoted('M' + driver.name.substr(1))));
-  for (const std::string& step : driver.steps) lines.push_back("  " + step);
+void addGroup(Lines& lines, const GroupCode& group) {
+  lines.insert(lines.end(), group.routines.begin(), group.routines.end());
+  lines.push_back(filled("void {}(const Pass&{}) {", group.name, group.steps.empty() ? "" : " pass"));
+  lines.push_back(filled("  Routine here{{}};", quoted('M' + group.name.substr(1))));
+  for (const std::string& step : group.steps) lines.push_back("  " + step);
   lines.insert(lines.end(), {"}", ""});
 }
 
@@ -195,21 +194,21 @@ void addDriver(Lines& lines, const DriverCode& driver) {
 void writeCode(const language::Model& model, const AuxiliaryIdentity& auxiliary,
                const std::filesystem::path& folder, int files) {
   const Arrays arrays = arraysOf(model);
-  const Drivers drivers = driversOf(model);
-  std::vector<const DriverCode*> all;
+  const Groups groups = groupsOf(model);
+  std::vector<const GroupCode*> all;
   std::size_t left = 0;
-  for (const auto* stage : {&drivers.formulas, &drivers.equations, &drivers.backsolves, &drivers.updates}) {
-    for (const DriverCode& driver : *stage) {
-      all.push_back(&driver);
-      left += driver.routines.size() + driver.steps.size();
+  for (const auto* stage : {&groups.formulas, &groups.equations, &groups.backsolves, &groups.updates}) {
+    for (const GroupCode& group : *stage) {
+      all.push_back(&group);
+      left += group.routines.size() + group.steps.size();
     }
   }
   writeFile(folder / "program.h", headerOf(model, arrays, all));
-  writeFile(folder / "program_table.cpp", tableOf(model, auxiliary, arrays, drivers));
+  writeFile(folder / "program_table.cpp", tableOf(model, auxiliary, arrays, groups));
 
-  auto driver = all.begin();
+  auto group = all.begin();
   for (int file = 1; file <= files; ++file) {
-    Lines lines = {"// Statements of the model and the drivers that run them, written by the translator.",
+    Lines lines = {"// Statements of the model and the groups that they run in, written by the translator.",
                    "",
                    "#include \"dataio/data_statements.h\"",
                    "#include \"dataio/sets.h\"",
@@ -220,10 +219,10 @@ void writeCode(const language::Model& model, const AuxiliaryIdentity& auxiliary,
                    filled("namespace {} {", namespaceOf(model)),
                    ""};
     const std::size_t share = left / static_cast<std::size_t>(files - file + 1);
-    for (std::size_t taken = 0; driver != all.end() && (taken == 0 || taken < share || file == files);
-         ++driver) {
-      const std::size_t length = (*driver)->routines.size() + (*driver)->steps.size();
-      addDriver(lines, **driver);
+    for (std::size_t taken = 0; group != all.end() && (taken == 0 || taken < share || file == files);
+         ++group) {
+      const std::size_t length = (*group)->routines.size() + (*group)->steps.size();
+      addGroup(lines, **group);
       taken += length;
       left -= length;
     }

@@ -1,5 +1,5 @@
 #pragma once
-// Writes a model's C++ code: its arrays, a routine for each statement, the drivers that run them in order,
+// Writes a model's C++ code: its arrays, a routine for each statement, the groups that call them in order,
 // and the table that the engine knows the model by.
 
 #include <filesystem>
@@ -16,7 +16,7 @@ struct AuxiliaryIdentity {
   AuxiliaryChecksums checksums;
 };
 
-/// Writes program.h, program_table.cpp, and the drivers with their statements to program_1.cpp and so on, in
+/// Writes program.h, program_table.cpp, and the groups with their statements to program_1.cpp and so on, in
 /// as many files as asked for. All names stand in a namespace that is named for the model. A file that would
 /// not change is left alone, so that it isn't compiled again.
 void writeCode(const language::Model& model, const AuxiliaryIdentity& auxiliary,

@@ -1,4 +1,4 @@
-// What follows from a model's statements: the numbers of their routines, the drivers that run them, and the
+// What follows from a model's statements: the numbers of their routines, the groups that they run in, and the
 // data that go unchanged into the updated files.
 
 #include "read_model_order.h"
@@ -16,21 +16,21 @@ using namespace language;
 
 namespace {
 
-constexpr int fullDriver = 50;
+constexpr int fullGroup = 50;
 
-class Drivers {
+class GroupCounter {
  public:
-  void end(std::vector<DriverRange>& group, int last) {
-    const int first = group.empty() ? 0 : group.back().last;
+  void end(std::vector<GroupRange>& stage, int last) {
+    const int first = stage.empty() ? 0 : stage.back().last;
     if (last == first) return;
-    group.push_back({"m" + withZeros(++count_, 5), first, last});
+    stage.push_back({"m" + withZeros(++count_, 5), first, last});
   }
 
  private:
   int count_ = 0;
 };
 
-/// What a driver counts: settings of defaults, and reads and checks of mappings, come on top.
+/// What a group counts: settings of defaults, and reads and checks of mappings, come on top.
 bool counts(const Statement& statement) {
   using Kind = Statement::Kind;
   return statement.kind != Kind::ZeroDivide && statement.kind != Kind::MappingRead &&
@@ -43,9 +43,9 @@ bool hasRoutine(const Statement& statement) {
          statement.kind == Kind::SetFormula;
 }
 
-/// A driver of formulas ends where the description says so, or else when it is full, and where closure or
+/// A group of formulas ends where the description says so, or else when it is full, and where closure or
 /// shocks can be set. Checks of mappings that no formula uses come last, in one of their own.
-void formulaDrivers(Model& model, const Marks& marks, Drivers& drivers) {
+void groupFormulas(Model& model, const Marks& marks, GroupCounter& groups) {
   const auto size = static_cast<int>(model.formulas.size());
   int count = 0;
   for (int i = 0; i < size; ++i) {
@@ -53,30 +53,30 @@ void formulaDrivers(Model& model, const Marks& marks, Drivers& drivers) {
                         std::ranges::count(marks.groups, i) > 0;
     const bool isInGroup = !marks.groups.empty() && i >= marks.groups.front() && i < marks.groups.back();
     const bool isFull =
-        count >= fullDriver && !isInGroup && counts(model.formulas[static_cast<std::size_t>(i)]);
+        count >= fullGroup && !isInGroup && counts(model.formulas[static_cast<std::size_t>(i)]);
     if (isMark || isFull) {
-      drivers.end(model.formulaDrivers, i);
+      groups.end(model.formulaGroups, i);
       count = 0;
     }
-    if (i == marks.closure) model.closureAfter = static_cast<int>(model.formulaDrivers.size());
-    if (i == marks.shocks) model.shocksAfter = static_cast<int>(model.formulaDrivers.size());
+    if (i == marks.closure) model.closureAfter = static_cast<int>(model.formulaGroups.size());
+    if (i == marks.shocks) model.shocksAfter = static_cast<int>(model.formulaGroups.size());
     count += counts(model.formulas[static_cast<std::size_t>(i)]);
   }
-  drivers.end(model.formulaDrivers, size);
-  const auto all = static_cast<int>(model.formulaDrivers.size());
+  groups.end(model.formulaGroups, size);
+  const auto all = static_cast<int>(model.formulaGroups.size());
   if (marks.closure < 0 || marks.closure >= size) model.closureAfter = all;
   if (marks.shocks < 0 || marks.shocks >= size) model.shocksAfter = all;
 }
 
-void equationDrivers(Model& model, Drivers& drivers) {
+void groupEquations(Model& model, GroupCounter& groups) {
   int count = 0;
   for (std::size_t i = 0; i < model.equations.size(); ++i) {
     count += static_cast<int>(model.equations[i].submatrices.size());
-    if (count < fullDriver) continue;
-    drivers.end(model.equationDrivers, static_cast<int>(i) + 1);
+    if (count < fullGroup) continue;
+    groups.end(model.equationGroups, static_cast<int>(i) + 1);
     count = 0;
   }
-  if (count > 0) drivers.end(model.equationDrivers, static_cast<int>(model.equations.size()));
+  if (count > 0) groups.end(model.equationGroups, static_cast<int>(model.equations.size()));
 }
 
 bool isRead(const Statement& statement) {
@@ -194,7 +194,7 @@ void checkUpdatedHeaders(const Model& model) {
 
 /// Each update is followed by the write of the new values. Data that no update changes are written too,
 /// before the update of the next coefficient by number; each of them counts as a routine.
-void updates(Model& model, int routine, Drivers& drivers) {
+void updates(Model& model, int routine, GroupCounter& groups) {
   std::vector<Statement> stage;
   const std::vector<int> kept = lasting(model);
   auto next = kept.begin();
@@ -216,12 +216,12 @@ void updates(Model& model, int routine, Drivers& drivers) {
     stage.push_back(std::move(update));
     count += 1 + static_cast<int>(writes.size());
     std::ranges::move(writes, std::back_inserter(stage));
-    if (count < fullDriver) continue;
-    drivers.end(model.updateDrivers, static_cast<int>(stage.size()));
+    if (count < fullGroup) continue;
+    groups.end(model.updateGroups, static_cast<int>(stage.size()));
     count = 0;
   }
   keepBefore(static_cast<int>(model.coefficients.size()) + 1);
-  drivers.end(model.updateDrivers, static_cast<int>(stage.size()));
+  groups.end(model.updateGroups, static_cast<int>(stage.size()));
   model.updates = std::move(stage);
 }
 
@@ -263,24 +263,24 @@ void arrange(Model& model, const Marks& marks) {
   for (std::vector<Statement>* stage : {&model.formulas, &model.backsolves, &model.updates}) {
     for (Statement& statement : *stage) Ordinals().number(statement);
   }
-  Drivers drivers;
+  GroupCounter groups;
   int routine = 0;
   for (Statement& statement : model.formulas) {
     if (hasRoutine(statement)) statement.routine = ++routine;
   }
-  formulaDrivers(model, marks, drivers);
+  groupFormulas(model, marks, groups);
   for (Equation& equation : model.equations) {
     for (Submatrix& submatrix : equation.submatrices) {
       submatrix.routine = ++routine;
       Ordinals().number(submatrix);
     }
   }
-  equationDrivers(model, drivers);
+  groupEquations(model, groups);
   for (std::size_t i = 0; i < model.backsolves.size(); ++i) {
     model.backsolves[i].routine = ++routine;
-    if ((i + 1) % (fullDriver / 2) == 0) drivers.end(model.backsolveDrivers, static_cast<int>(i) + 1);
+    if ((i + 1) % (fullGroup / 2) == 0) groups.end(model.backsolveGroups, static_cast<int>(i) + 1);
   }
-  drivers.end(model.backsolveDrivers, static_cast<int>(model.backsolves.size()));
-  updates(model, routine, drivers);
+  groups.end(model.backsolveGroups, static_cast<int>(model.backsolves.size()));
+  updates(model, routine, groups);
   checkUpdatedHeaders(model);
 }

@@ -9,8 +9,8 @@
 struct Marks {
   int closure = -1, shocks = -1;  ///< from here on closure and shocks can be set
   int checks = -1;                ///< here begin the checks of mappings that no formula uses
-  std::vector<int> groups;        ///< the statements between two of them have one driver
+  std::vector<int> groups;        ///< the statements between two of them are one
 };
 
-/// Fills the routine numbers, the drivers and the writes of updated data.
+/// Fills the routine numbers, the groups and the writes of updated data.
 void arrange(language::Model& model, const Marks& marks);

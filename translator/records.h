@@ -13,7 +13,7 @@ namespace translation {
 std::optional<axs::SubmatrixRecord> recordOf(const language::Model& model, const language::Equation& equation,
                                              const language::Submatrix& submatrix);
 
-/// All statements in the order of the model's drivers. The registry must be filled.
+/// All statements in the order of the model's groups. The registry must be filled.
 axs::Contents statementRecords(const language::Model& model);
 
 }  // namespace translation

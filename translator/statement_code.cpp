@@ -1,4 +1,4 @@
-// Writes a routine for each statement that computes, and a line in its driver for every statement. A routine
+// Writes a routine for each statement that computes, and a line in its group for every statement. A routine
 // is its loops and its formula; the frame that it runs in does the rest.
 
 #include "statement_code.h"
@@ -253,9 +253,9 @@ std::string subjectOf(const language::Model& model, const Statement& s) {
   }
 }
 
-void addStep(const language::Model& model, const Statement& s, DriverCode& driver) {
+void addStep(const language::Model& model, const Statement& s, GroupCode& group) {
   const auto step = [&](const std::string& call, const char* action = "") {
-    driver.steps.push_back(filled("{};  // ", call) + ' ' + action + subjectOf(model, s));
+    group.steps.push_back(filled("{};  // ", call) + ' ' + action + subjectOf(model, s));
   };
   switch (s.kind) {
     case Kind::Set:
@@ -277,31 +277,31 @@ void addStep(const language::Model& model, const Statement& s, DriverCode& drive
       return step(filled("kgtrhd(pass, {})", s.number));
     case Kind::ZeroDivide: {
       const char* const what = s.zeroByZero ? "Zero" : "Nonzero";
-      driver.steps.push_back(filled("frame::defaultFor{}ByZero(pass, {});", what, realConstant(s.value)));
+      group.steps.push_back(filled("frame::defaultFor{}ByZero(pass, {});", what, realConstant(s.value)));
       return;
     }
     default:
-      std::ranges::copy(offsetChecks(model, s), std::back_inserter(driver.steps));
-      StatementWriter(model, s).write(driver.routines);
+      std::ranges::copy(offsetChecks(model, s), std::back_inserter(group.steps));
+      StatementWriter(model, s).write(group.routines);
       step(routineName(s.routine) + "(pass)");
   }
 }
 
-std::vector<DriverCode> statementDrivers(const language::Model& model,
-                                         const std::vector<language::DriverRange>& ranges,
-                                         const std::vector<Statement>& statements, Allocations* allocations) {
-  std::vector<DriverCode> drivers;
-  for (const language::DriverRange& range : ranges) {
-    DriverCode& driver = drivers.emplace_back();
-    driver.name = range.name;
-    if (allocations != nullptr && range.first == 0) allocations->setIsMade(0, driver.steps);
+std::vector<GroupCode> statementGroups(const language::Model& model,
+                                       const std::vector<language::GroupRange>& ranges,
+                                       const std::vector<Statement>& statements, Allocations* allocations) {
+  std::vector<GroupCode> groups;
+  for (const language::GroupRange& range : ranges) {
+    GroupCode& group = groups.emplace_back();
+    group.name = range.name;
+    if (allocations != nullptr && range.first == 0) allocations->setIsMade(0, group.steps);
     for (int i = range.first; i < range.last; ++i) {
       const Statement& s = statements[i];
-      addStep(model, s, driver);
-      if (s.kind == Kind::Set && allocations != nullptr) allocations->setIsMade(s.number, driver.steps);
+      addStep(model, s, group);
+      if (s.kind == Kind::Set && allocations != nullptr) allocations->setIsMade(s.number, group.steps);
     }
   }
-  return drivers;
+  return groups;
 }
 
 void addSubmatrix(const language::Model& model, const language::Equation& equation,
@@ -347,16 +347,16 @@ int coefficientOfRecord(const Expression& e) {
   return e.operands.empty() ? 0 : coefficientOfRecord(e.operands[0]);
 }
 
-std::vector<DriverCode> equationDrivers(const language::Model& model) {
-  std::vector<DriverCode> drivers;
+std::vector<GroupCode> equationGroups(const language::Model& model) {
+  std::vector<GroupCode> groups;
   int place = 0;
-  for (const language::DriverRange& range : model.equationDrivers) {
-    DriverCode& driver = drivers.emplace_back();
-    driver.name = range.name;
+  for (const language::GroupRange& range : model.equationGroups) {
+    GroupCode& group = groups.emplace_back();
+    group.name = range.name;
     for (int i = range.first; i < range.last; ++i) {
       const language::Equation& equation = model.equations[i];
       if (equation.submatrices.empty()) continue;
-      driver.steps.push_back(filled("frame::equation(pass, {});", quoted(equation.name)));
+      group.steps.push_back(filled("frame::equation(pass, {});", quoted(equation.name)));
       for (const language::Submatrix& part : equation.submatrices) {
         ++place;
         std::string call = routineName(part.routine) + "(pass)";
@@ -364,13 +364,13 @@ std::vector<DriverCode> equationDrivers(const language::Model& model) {
           call = filled("kgcsm2(pass, {}, {}, {}, {})", equation.number, part.variable, place,
                         coefficientOfRecord(part.coefficient));
         } else {
-          addSubmatrix(model, equation, part, place, driver.routines);
+          addSubmatrix(model, equation, part, place, group.routines);
         }
-        driver.steps.push_back(filled("{};  // {}", call, numbered(model.variables, part.variable).name));
+        group.steps.push_back(filled("{};  // {}", call, numbered(model.variables, part.variable).name));
       }
     }
   }
-  return drivers;
+  return groups;
 }
 
 }  // namespace
@@ -384,10 +384,9 @@ std::string quoted(const std::string& text) {
   return result + '"';
 }
 
-Drivers driversOf(const language::Model& model) {
+Groups groupsOf(const language::Model& model) {
   Allocations allocations(model);
-  std::vector<DriverCode> formulas =
-      statementDrivers(model, model.formulaDrivers, model.formulas, &allocations);
+  std::vector<GroupCode> formulas = statementGroups(model, model.formulaGroups, model.formulas, &allocations);
   // What runs later is checked as soon as all sets are known.
   const auto check = [&](const auto& later) {
     for (const auto& one : later) {
@@ -397,9 +396,9 @@ Drivers driversOf(const language::Model& model) {
   check(model.equations);
   check(model.backsolves);
   check(model.updates);
-  return {std::move(formulas), equationDrivers(model),
-          statementDrivers(model, model.backsolveDrivers, model.backsolves, nullptr),
-          statementDrivers(model, model.updateDrivers, model.updates, nullptr)};
+  return {std::move(formulas), equationGroups(model),
+          statementGroups(model, model.backsolveGroups, model.backsolves, nullptr),
+          statementGroups(model, model.updateGroups, model.updates, nullptr)};
 }
 
 }  // namespace translation

@@ -1,5 +1,5 @@
 #pragma once
-// The C++ text of the model's statements and of the drivers that run them in order.
+// The C++ text of the model's statements and of the groups that call them in order.
 
 #include <string>
 #include <vector>
@@ -10,18 +10,18 @@ namespace translation {
 
 using Lines = std::vector<std::string>;
 
-/// One driver with the routines that it calls.
-struct DriverCode {
+/// One group with the routines that it calls.
+struct GroupCode {
   std::string name;
   Lines routines;
-  Lines steps;  ///< what the driver does, in order
+  Lines steps;  ///< what the group does, in order
 };
 
-/// All drivers of the model, stage by stage.
-struct Drivers {
-  std::vector<DriverCode> formulas, equations, backsolves, updates;
+/// All groups of the model, stage by stage.
+struct Groups {
+  std::vector<GroupCode> formulas, equations, backsolves, updates;
 };
-Drivers driversOf(const language::Model& model);
+Groups groupsOf(const language::Model& model);
 
 /// A text as C++ writes it, in quotation marks.
 std::string quoted(const std::string& text);

@@ -8,7 +8,7 @@ namespace axs {
 struct DataStatement;
 }
 
-/// Carries out a data statement if this pass wants it. Generated drivers call it at its place in model order.
+/// Carries out a data statement if this pass wants it. Generated code calls it at its place in model order.
 void kgscrs(const Pass& pass, int item);
 /// The same for a statement that isn't the model's own, as a Command file may add them.
 void kgscrs(const Pass& pass, const axs::DataStatement& statement);

@@ -1,5 +1,5 @@
 #pragma once
-// Sets, subsets and set mappings while the program runs. Generated drivers call a statement on every pass, at
+// Sets, subsets and set mappings while the program runs. Generated code calls a statement on every pass, at
 // its place in model order; it decides itself whether it is due.
 
 #include "statements/pass.h"

@@ -33,8 +33,8 @@ using setup::options;
 
 namespace {
 
-void runAll(std::span<const Driver> drivers, Pass& pass) {
-  for (const Driver driver : drivers) driver(pass);
+void runAll(std::span<const StatementGroup> groups, Pass& pass) {
+  for (const StatementGroup group : groups) group(pass);
 }
 
 /// Says in which subinterval, if there are several.
@@ -42,7 +42,7 @@ void tellSubinterval(std::string_view name) {
   if (kgpf1.subintervals > 1) say(" ({} {}.)", name, kgpf1.subinterval);
 }
 
-/// After how many of the statements' drivers something is due in this pass.
+/// After how many of the statements' groups something is due in this pass.
 struct Due {
   static constexpr int never = -1;
   int closure = never, shocks = never;
@@ -92,8 +92,8 @@ void Simulation::formulas(Pass& pass) {
   if (debugs<141>() && (kgpf1.isFirstPass() || pass.kind == PassKind::Reports)) reportSets();
   rxinc1::zdzval = rxinc1::ndzval = 0;
   kgrftd();
-  const std::span<const Driver> drivers = model().formulas;
-  const auto all = static_cast<int>(drivers.size()) + 1;
+  const std::span<const StatementGroup> groups = model().formulas;
+  const auto all = static_cast<int>(groups.size()) + 1;
   const Due due = dueInFormulas(all);
   const bool echo = std::exchange(pass.echo, pass.echo && !kgpf1.repeated);
   for (int done = 0; done <= all; ++done) {
@@ -103,7 +103,7 @@ void Simulation::formulas(Pass& pass) {
     if (done == all) break;
     std::optional<har::Unnoticed> quietly;  // arrays are told with their statements
     if (!pass.echo) quietly.emplace();
-    done + 1 < all ? drivers[static_cast<std::size_t>(done)](pass) : kgdeac(pass);
+    done + 1 < all ? groups[static_cast<std::size_t>(done)](pass) : kgdeac(pass);
   }
   pass.echo = echo;
 }

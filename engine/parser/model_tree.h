@@ -285,7 +285,7 @@ struct ComplementarityDeclaration {
 };
 
 /// A group of generated statements: positions [first, last) in the list it belongs to.
-struct DriverRange {
+struct GroupRange {
   std::string name;
   int first = 0, last = 0;
 };
@@ -304,8 +304,8 @@ struct Model {
   std::vector<Statement> backsolves;
   std::vector<Statement>
       updates;  ///< each followed by the write of its new values, and other data kept as they are
-  std::vector<DriverRange> formulaDrivers, equationDrivers, backsolveDrivers, updateDrivers;
-  int closureAfter = 0, shocksAfter = 0;  ///< formula drivers after which closure and shocks can be set
+  std::vector<GroupRange> formulaGroups, equationGroups, backsolveGroups, updateGroups;
+  int closureAfter = 0, shocksAfter = 0;  ///< groups of formulas after which closure and shocks can be set
 };
 
 /// The declaration with this number, from 1.

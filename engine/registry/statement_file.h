@@ -115,7 +115,7 @@ const DataStatement& dataStatement(int item);
 /// What the update stage writes: all data that are read, updated or set by initial formulas, in their final
 /// state. The update after an extrapolation writes the same data.
 std::span<const DataStatement> updateWrites();
-/// The record of a submatrix by its place in the equations, counted from 1 over all submatrices in driver
+/// The record of a submatrix by its place in the equations, counted from 1 over all submatrices in group
 /// order.
 const SubmatrixRecord& submatrix(int place);
 /// The full words of a generated statement, in items of four characters, for the report of an arithmetic

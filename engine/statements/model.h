@@ -11,7 +11,7 @@
 struct Pass;
 
 /// Runs one group of generated statements in model order.
-using Driver = void (*)(const Pass& pass);
+using StatementGroup = void (*)(const Pass& pass);
 
 /// One extent of an array: the size of a set, which the model may have fixed.
 struct Extent {
@@ -33,13 +33,13 @@ struct StorageRow {
 struct Model {
   const char* name;      ///< the program's name, and the stem of its two auxiliary files
   const char* creation;  ///< time stamp that the auxiliary files must carry too
-  std::span<const Driver> formulas;
-  int closureAfter;  ///< closure can be set when this many formula drivers have run, the shocks too if they
-                     ///< are plain
+  std::span<const StatementGroup> formulas;
+  int closureAfter;  ///< closure can be set when this many groups of formulas have run, the shocks too if
+                     ///< they are plain
   int shocksAfter;   ///< shocks taken from coefficients can be set when this many have run
-  std::span<const Driver> equations;
-  std::span<const Driver> backsolves;
-  std::span<const Driver> updates;
+  std::span<const StatementGroup> equations;
+  std::span<const StatementGroup> backsolves;
+  std::span<const StatementGroup> updates;
   std::span<const StorageRow> coefficients;
   std::span<const StorageRow> variables;
   std::span<const StorageRow> updatedValues;
