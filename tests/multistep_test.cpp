@@ -99,13 +99,17 @@ TEST(Multistep, AnAttemptThatCannotBeShorterIsTheLast) {
   setup::options.automatic.on = true;
   setup::options.automatic.shortest = 0.4999997F;
   setup::options.subintervals = 2;
-  kgpf1 = {};
-  Subintervals subintervals;
-  EXPECT_TRUE(subintervals.next());
-  EXPECT_EQ(subintervals.kgacok({}), Decision::Accepted);
-  EXPECT_TRUE(subintervals.next());
-  EXPECT_EQ(kgpf1.done + kgpf1.length, 1);
-  EXPECT_EQ(subintervals.kgacok({.finished = false}), Decision::Stop);
+  for (const bool continues : {false, true}) {
+    setup::options.automatic.continuesAtShortest = continues;
+    kgpf1 = {};
+    Subintervals subintervals;
+    EXPECT_TRUE(subintervals.next());
+    EXPECT_EQ(subintervals.kgacok({}), Decision::Accepted);
+    EXPECT_TRUE(subintervals.next());
+    EXPECT_EQ(kgpf1.done + kgpf1.length, 1);
+    EXPECT_EQ(subintervals.isTakenAnyway(), continues);
+    EXPECT_EQ(subintervals.kgacok({.inRange = false}), continues ? Decision::Accepted : Decision::Stop);
+  }
 }
 
 TEST(Multistep, FiguresOfAgreement) {

@@ -80,7 +80,7 @@ void Simulation::workOutCoefficients(Pass& pass) {
     formulas(pass);
   }
   kgwacv();
-  if (kgpf1.isFirstPass() && !areInRange(Tested::Initial)) goesOnOutOfRange(Tested::Initial);
+  if (kgpf1.isFirstPass()) goesOn(areInRange(Tested::Initial), Tested::Initial);
   if (newtonVariable_ > 0 && options.simulation) tellErrors(pass);
 }
 

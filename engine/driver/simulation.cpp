@@ -260,7 +260,7 @@ void Simulation::addStep(Calculation& calculation, const SolutionParts& step) {
 bool Simulation::goesOn(bool inRange, Tested which) {
   if (inRange) return true;
   attempt_.inRange = false;
-  attempt_.finished = goesOnOutOfRange(which);
+  attempt_.finished = goesOnOutOfRange(which, subintervals_.isTakenAnyway());
   return attempt_.finished;
 }
 

@@ -86,15 +86,13 @@ bool areInRange(Tested which) {
   return all;
 }
 
-bool goesOnOutOfRange(Tested which) {
+bool goesOnOutOfRange(Tested which, bool isTakenAnyway) {
   if (which == Tested::Initial) {
     say("\n Values of at least one coefficient are not in the required range.\n (See the earlier message.)");
     fail("E-Coeff out of range");
   }
-  const AutomaticAccuracy& automatic = setup::options.automatic;
-  if (automatic.on) {
-    const bool isShortest = static_cast<float>(kgpf1.length) <= automatic.shortest;
-    if (isShortest && automatic.continuesAtShortest) {
+  if (setup::options.automatic.on) {
+    if (isTakenAnyway) {
       say("(But continuing since subinterval length is minimum.)");
       return true;
     }

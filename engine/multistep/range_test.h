@@ -22,9 +22,9 @@ bool kgcuv(int coefficient, std::span<const float> values, Tested which);
 /// Tests the initial or the updated values of all coefficients.
 bool areInRange(Tested which);
 
-/// Decides what follows when values were outside: the run ends, unless automatic accuracy can do the
-/// subinterval again (false) or goes on with them since it is as short as allowed (true).
-bool goesOnOutOfRange(Tested which);
+/// Tells what follows when values were outside: the run ends, unless automatic accuracy takes them all the
+/// same (true) or does the subinterval again (false).
+bool goesOnOutOfRange(Tested which, bool isTakenAnyway);
 
 /// Warns at the end of the run that values were out of range or assertions didn't hold.
 void kgerwa();

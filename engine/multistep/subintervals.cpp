@@ -89,6 +89,10 @@ bool Subintervals::isDeemedInaccurate() {
   return true;
 }
 
+bool Subintervals::isTakenAnyway() const {
+  return automatic_.continuesAtShortest && ofNextAttempt(shortened(false, 0)) == length_;
+}
+
 Decision Subintervals::kgacok(const Attempt& attempt) {
   Routine here{"KGACOK"};
   if (!automatic_.on) {
@@ -108,8 +112,8 @@ Decision Subintervals::kgacok(const Attempt& attempt) {
     goOn(lengthAfter(accuracy));
     return Decision::Accepted;
   }
-  const double shorter = fitted(std::max(shortened(isJudged, accuracy), double{automatic_.shortest}));
-  if (static_cast<float>(shorter) < static_cast<float>(length_)) {
+  const double shorter = ofNextAttempt(shortened(isJudged, accuracy));
+  if (shorter < length_) {
     say(" Reducing subinterval length from {} to {}.", length_, shorter);
     say(" [Have completed about {} percent of the simulation.]", 100 * done_);
     length_ = shorter;
@@ -134,6 +138,13 @@ double Subintervals::shortened(bool isJudged, double accuracy) const {
   if (!isJudged) return 0.6 * length_;
   const double share = accuracy < automatic_.percent ? accuracy / automatic_.percent : 1;
   return std::max(length_ / 2.5, share * length_ / 1.5);
+}
+
+/// The length of the next attempt at this subinterval, if it should have this one; that of the current
+/// attempt if it can't be shorter.
+double Subintervals::ofNextAttempt(double length) const {
+  const double next = fitted(std::max(length, double{automatic_.shortest}));
+  return static_cast<float>(next) < static_cast<float>(length_) ? next : length_;
 }
 
 /// The better the accuracy, the longer the next subinterval.

@@ -32,6 +32,10 @@ class Subintervals {
   /// Whether the command line has the attempt broken off after the current calculation, or at its end.
   bool isBrokenOff();
 
+  /// Whether the results of the current attempt count even if they aren't good: it can't be any shorter, and
+  /// the user wants to go on.
+  bool isTakenAnyway() const;
+
   /// Whether the results of the current subinterval are good enough; decides how long the next attempt is.
   Decision kgacok(const Attempt& attempt);
 
@@ -44,6 +48,7 @@ class Subintervals {
   double fitted(double length) const;
   bool isLast() const { return done_ + length_ == 1; }
   double shortened(bool isJudged, double accuracy) const;
+  double ofNextAttempt(double length) const;
   double lengthAfter(double accuracy) const;
   void goOn(double length);
   void writeLog() const;
