@@ -17,6 +17,7 @@ namespace {
 using setup::options;
 
 constexpr double almostWhole = 0.9999995;  ///< a subinterval that leads so far is taken to the end
+constexpr double nextToNothing = 1e-5;     ///< so small a part of the simulation can't spoil its results
 constexpr double mostGrowth = 2;
 
 }  // namespace
@@ -159,6 +160,8 @@ void Subintervals::goOn(double length) {
   const double before = length_;
   done_ = isLast() ? 1 : done_ + length_;
   length_ = fitted(length);
+  // A value that is to end at its bound misses it by rounding, however short the last subinterval is.
+  automatic_.continuesAtShortest |= 1 - done_ < nextToNothing;
   writeLog();
   if (done_ == 1) return say(" (Now have completed the whole simulation.)");
   say(" (Now have completed an interval of length {},\n"

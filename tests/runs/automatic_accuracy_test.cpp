@@ -125,6 +125,13 @@ TEST_F(AutomaticAccuracyRun, KeepsValuesInTheirRange) {
   EXPECT_THAT(contentOf("run.out"), HasSubstr("Redoing this subinterval."));
 }
 
+TEST_F(AutomaticAccuracyRun, SellsAllThatIsInStore) {
+  const std::string shocks = commands(
+      "shock need = uniform 5 ;\nshock delStock = -5 0 ;\nsteps = 3 5 7 ;\nautomatic accuracy = yes ;\n");
+  simulate(MARKET, shocks);
+  EXPECT_NEAR(har::Reader("after.har").reals("STOK").values[0], 0, 1e-5);
+}
+
 TEST_F(AutomaticAccuracyRun, PassesByWhereThereIsNoSolution) {
   const std::string shocks =
       "exogenous delTime s ;\nrest endogenous ;\nverbal description = A pole;\n"
