@@ -252,7 +252,7 @@ bool Simulation::solvePass(Calculation& calculation) {
 
 void Simulation::addStep(Calculation& calculation, const SolutionParts& step) {
   calculation.kgcbsl(step);
-  if (accuracyFile_ && debugs<1>())
+  if (accuracyFile_ && debugs<1>() && !isServant_)  // a servant would write what its master is about to write
     kgesl(*accuracyFile_, variables_, wanted_.followed, step, calculation.results());
 }
 

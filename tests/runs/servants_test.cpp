@@ -95,4 +95,10 @@ TEST_F(ServantsRun, LeavesOutDisplaysOfTheServants) {
   EXPECT_THAT(contentOf("run.log"), HasSubstr("will not do Displays at all steps"));
 }
 
+TEST_F(ServantsRun, LeavesTheAccuracyFileToTheMaster) {
+  const std::string withSteps = "extrapolation accuracy file = yes ;\ndebug options = 1 ;\n";
+  simulate(MARKET, commandsFor("2", "2 4 6 ;\nsubintervals = 2") + withSteps);
+  EXPECT_EQ(countOf("EXTRAPOLATION RESULTS for SUBINTERVAL number 1.", contentOf("run.xac")), 1);
+}
+
 }  // namespace
