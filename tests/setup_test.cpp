@@ -361,6 +361,8 @@ TEST(Options, AreRefusedWithTheirReason) {
            {"steps = 2 ; method = newton ; newton extra-steps-at-end = -3 ;",
             "E-Unexpected Newton extra-steps-at-end"},
            {"steps = 2 ; method = newton ; newton extra-steps-at-end = -1 ;", "E-Newton variable not found"},
+           {"steps = 2 ; method = newton ; newton extra-steps-at-end = 2147483647 ;",
+            "E-Too many Newton corrections"},
            {"steps = 2 4 ; newton steps-per-euler = 1 ;",
             "E - wrong method for newton step-per-euler command"},
            {"steps = 2 4 ; subtotal phi ;", "E-Error in command file input"}}) {

@@ -69,6 +69,9 @@ void readNewtonOptions(bool isMethod) {
     fail("E - Newton solution needs Euler method");
   }
   readOptions(statements);
+  if (std::max(newton.perStep, newton.extraAtEnd) > mostSteps) {
+    refuse("E-Too many Newton corrections", " %% At most 1000000 Newton corrections are allowed.");
+  }
   if (newton.perStep + newton.extraAtEnd < 0) {
     refuse("E-Unexpected Newton extra-steps-at-end", "\n %% Newton steps after final step must be > or = 0.");
   }

@@ -115,8 +115,6 @@ const Option initialRangeTest[] = {
               "E-Unexpected range test initial values"},
 };
 
-constexpr int mostSteps = 1'000'000;  ///< of a calculation; also the most subintervals
-
 /// Shows the statement or key that gave the steps, if one did, says what is wrong with them and fails.
 [[noreturn]] void refuseSteps(const Instruction* given, std::string_view reason, std::string_view code) {
   if (given) {
