@@ -100,7 +100,9 @@ inline constexpr StatementForm statementForms[] = {
      "agree; the criterion is data, solution or both."},
     {"minimum subinterval length|fails = * ;",
      "For automatic accuracy: the shortest subinterval as a part of the whole, and whether the "
-     "run shall stop or continue when that isn't accurate either."},
+     "run shall stop or continue when that isn't accurate either. Whoever lets it continue should "
+     "say a length too, such as 0.001: without one a millionth is the shortest, and where a "
+     "simulation has no solution up to a million subintervals follow."},
     {"range test updated|initial values = updated|extrapolated|BOTH|no|YES|warn ;",
      "Whether a coefficient outside its range is an error. Without automatic accuracy it is a "
      "warning, if nothing is said."},
