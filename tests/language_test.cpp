@@ -147,13 +147,14 @@ Formula (initial) (all,c,COM) PRICE(c) = 1;
 Formula (initial) (all,c,COM) TAX(c) = 0;
 Formula (initial) TOTAL = 2;
 Equation (levels) E_TOTAL TOTAL = SUM(c,COM, SIZE(c)*(PRICE(c) + TAX(c)));
-Equation (levels) E_PRICE (all,c,COM) PRICE(c)^2/(1 + TAX(c)) - IF(TAX(c) > 0, TAX(c)) = TOTAL;
+Equation (levels) E_PRICE (all,c,COM) PRICE(c)^2/(1 + TAX(c)) - IF(TAX(c) > 0, TAX(c)/SIZE(c)) = TOTAL;
 Equation (levels) E_TAX (all,c,COM) TAX(c)/SUM(d,COM, PRICE(d)) = 0.1;)");
   EXPECT_THAT(termsOf(model),
               ElementsAre("E_TOTAL (c,COM)-SIZE(c)*PRICE(c)/100 * p_PRICE(c)",
                           "E_TOTAL (c,COM)-SIZE(c) * c_TAX(c) record", "E_TOTAL TOTAL/100 * p_TOTAL",
                           "E_PRICE(c,COM) 1/(1 + TAX(c))*(2*PRICE(c))*PRICE(c)/100 * p_PRICE(c)",
-                          "E_PRICE(c,COM) -(PRICE(c)^2/(1 + TAX(c))^2) + IF(TAX(c) > 0, -1) * c_TAX(c)",
+                          "E_PRICE(c,COM) -(PRICE(c)^2/(1 + TAX(c))^2) + IF(TAX(c) > 0, -1/SIZE(c)) * "
+                          "c_TAX(c)",
                           "E_PRICE(c,COM) -TOTAL/100 * p_TOTAL",
                           "E_TAX(c,COM) (d,COM)-(TAX(c)/SUM(d2,COM, PRICE(d2))^2)*PRICE(d)/100 * "
                           "p_PRICE(d)",
@@ -175,17 +176,16 @@ Formula (initial) (all,c,COM) SURPLUS(c) = 0;
 Complementarity (variable = PRICE, lower_bound = FLOOR, upper_bound = 2) (all,c,COM) band(c) = SURPLUS(c);)");
   const std::string below = "IF(PRICE(c) - band@E(c) < FLOOR, ", above = "IF(PRICE(c) - band@E(c) > 2, ",
                     between = "IF(PRICE(c) - band@E(c) >= FLOOR and PRICE(c) - band@E(c) <= 2, ";
-  EXPECT_THAT(
-      termsOf(model),
-      ElementsAre("band@E(c,COM) -1 * c_SURPLUS(c) record", "band@E(c,COM) 1 * c_band@E(c) record",
-                  "band@L(c,COM) PRICE(c)/100 * p_PRICE(c)", "band@L(c,COM) -FLOOR/100 * p_FLOOR",
-                  "band@L(c,COM) -1 * band@L(c) record",
-                  "band(c,COM) " + below + "1)*PRICE(c)/100 + " + above + "1)*PRICE(c)/100 * p_PRICE(c)",
-                  "band(c,COM) -" + below + "1)*FLOOR/100 * p_FLOOR",
-                  "band(c,COM) " + between + "1) * c_band@E(c)",
-                  "band(c,COM) " + below + "PRICE(c) - FLOOR) + " + above + "PRICE(c) - 2) + " + between +
-                      "band@E(c)) * $del_Comp",
-                  "band(c,COM) 1 * band@D(c) record"));
+  EXPECT_THAT(termsOf(model),
+              ElementsAre("band@E(c,COM) -1 * c_SURPLUS(c) record", "band@E(c,COM) 1 * c_band@E(c) record",
+                          "band@L(c,COM) PRICE(c)/100 * p_PRICE(c)", "band@L(c,COM) -FLOOR/100 * p_FLOOR",
+                          "band@L(c,COM) -1 * band@L(c) record",
+                          "band(c,COM) " + below + "PRICE(c)/100) + " + above + "PRICE(c)/100) * p_PRICE(c)",
+                          "band(c,COM) " + below + "-FLOOR/100) * p_FLOOR",
+                          "band(c,COM) " + between + "1) * c_band@E(c)",
+                          "band(c,COM) " + below + "PRICE(c) - FLOOR) + " + above + "PRICE(c) - 2) + " +
+                              between + "band@E(c)) * $del_Comp",
+                          "band(c,COM) 1 * band@D(c) record"));
 }
 
 /// What the reader says about the shop with one more statement.

@@ -4,6 +4,7 @@
 #include "levels.h"
 
 #include <algorithm>
+#include <ranges>
 
 #include "parser/expressions.h"
 #include "parser/scanner.h"
@@ -88,6 +89,7 @@ class Walk {
   const Model& model_;
   std::vector<Index>& indices_;
   std::vector<Quantifier> over_;
+  std::vector<Expression> conditions_;  ///< of each IF around this place
   std::vector<Submatrix> terms_;
 };
 
@@ -117,11 +119,10 @@ void Walk::down(const Expression& e, const Expression& factor) {
       return down(part(1), negative(node(Kind::Divide, product(factor, part(0)), square(part(1)))));
     case Kind::Square:
       return down(part(0), product(factor, product(number("2"), part(0))));
-    case Kind::If: {
-      Expression held = e;
-      held.operands[1] = factor;
-      return down(part(1), held);
-    }
+    case Kind::If:
+      conditions_.push_back(part(0));
+      down(part(1), factor);
+      return conditions_.pop_back();
     case Kind::Sum:
       over_.push_back({e.index, {e.operands.begin() + 1, e.operands.end()}});
       down(part(0), factor);
@@ -158,8 +159,14 @@ void Walk::separateSums(Expression& e) {
   for (Expression& part : e.operands) separateSums(part);
 }
 
-/// Terms of one variable with the same arguments become one.
+/// Terms of one variable with the same arguments become one. Nothing of a term is worked out where a
+/// condition doesn't hold.
 void Walk::add(int variable, const std::vector<Argument>& arguments, Expression factor) {
+  for (const Expression& condition : conditions_ | std::views::reverse) {
+    Expression held = wrapped(Kind::If, condition);
+    held.operands.push_back(std::move(factor));
+    factor = std::move(held);
+  }
   if (!over_.empty()) separateSums(factor);
   const auto first = std::ranges::find(terms_, variable, &Submatrix::variable);
   const auto joins = [&](const Submatrix& term) {
