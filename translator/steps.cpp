@@ -6,6 +6,7 @@
 
 #include <algorithm>
 #include <iterator>
+#include <map>
 
 #include "facts.h"
 
@@ -15,14 +16,21 @@ using language::Expression;
 using Kind = Expression::Kind;
 
 void StepList::open(const std::vector<language::Quantifier>& loops) {
-  std::vector<const Expression*> tests;
+  std::map<int, const Expression*> tests;  // by the index of their loop, which is the written order
+  for (const language::Quantifier& loop : loops) {
+    for (const Expression& test : loop.condition) tests[loop.index] = &test;
+  }
   for (auto loop = loops.begin(); loop != loops.end(); ++loop) {
     open(Step::Kind::Loop, loop->index);
-    for (const Expression& test : loop->condition) tests.insert(tests.begin(), &test);  // as written
-    std::erase_if(tests, [&](const Expression* test) {
-      const bool mustWait = std::any_of(loop + 1, loops.end(), [test](const language::Quantifier& inner) {
-        return usesIndex(*test, inner.index);
-      });
+    bool isOneWaiting = false;
+    std::erase_if(tests, [&](const auto& entry) {
+      const auto& [own, test] = entry;
+      const auto isNeeded = [&](const language::Quantifier& inner) {
+        return inner.index == own || usesIndex(*test, inner.index);
+      };
+      const bool mustWait =
+          std::any_of(loop + 1, loops.end(), isNeeded) || (isOneWaiting && watchedOperations(*test) > 0);
+      isOneWaiting = isOneWaiting || mustWait;
       if (!mustWait) skipUnless(*test);
       return !mustWait;
     });

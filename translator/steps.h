@@ -35,7 +35,7 @@ class StepList {
   explicit StepList(const language::Model& model) : model_(model), open_(1) {}
 
   /// Opens loops, the outermost first. A condition is tested in the first loop where all its indices are
-  /// known.
+  /// known; one that can fail waits for those that are written before it.
   void open(const std::vector<language::Quantifier>& loops);
   void open(Step::Kind loop, int index) { open_.push_back({loop, index, nullptr, {}, {}, {}, {}}); }
   void close(const std::vector<language::Quantifier>& loops) {
