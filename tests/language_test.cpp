@@ -397,7 +397,7 @@ TEST(Scanner, TellsWordsApart) {
     return result;
   };
   const std::tuple<const char*, Dialect, const char*> cases[]{
-      {"x<=1 <>y anD(", Dialect::CommandFile, "nx|oLE|d1|oNE|ny|oAND|o(|"},
+      {"x<=1 <>y anD(", Dialect::CommandFile, "nx|oLE|d1|oNE|ny|oanD|o(|"},
       {"1.5E3 12abc", Dialect::CommandFile, "r1.5|nE3|n12abc|"},
       {"1.5E3 2e-9 .5", Dialect::Model, "r1.5E3|r2e-9|r.5|"},
       {"a ! remark\nb", Dialect::Model, "na|nb|"},

@@ -147,7 +147,6 @@ Token Scanner::word() {
     token.text = "$POS";
   } else if (isOperatorWord(token.text)) {
     token.kind = Token::Kind::Operator;
-    token.text = upperCase(token.text);
   }
   at_ = end;
   return token;
