@@ -162,6 +162,11 @@ std::optional<UsedFile> fileFor(const std::string& purpose) {
   return {};
 }
 
+/// A name without its suffix.
+std::string stemOf(const std::string& name) {
+  return fs::path(name).replace_extension().string();
+}
+
 /// Explains why a data file can't have this name, where there is more to say than what else has it.
 void kgntds(const UsedFile& file, const std::string& name, const std::string& conflict) {
   Routine here{"KGNTDS"};
@@ -176,10 +181,10 @@ void kgntds(const UsedFile& file, const std::string& name, const std::string& co
   if (!other) return;
   const UsedFile::Version version = other->version;
   if (file.version == version && (version == Updated || version == Intermediate)) {
-    say("\n %% Names{} for updated data files must\n  be different for different logical files.",
-        version == Updated ? "" : " excluding suffix");
-    say(" But you have used the same name '{}'\n  for logical files '{}' and '{}'.", name, other->logicalName,
-        file.logicalName);
+    const std::string_view part = version == Updated ? "" : " excluding suffix";
+    say("\n %% Names{} for updated data files must\n  be different for different logical files.", part);
+    say(" But you have used the same name{} '{}'\n  for logical files '{}' and '{}'.", part,
+        version == Updated ? name : stemOf(name), other->logicalName, file.logicalName);
     messages::write(ovcm::isBeingMade
                         ? " Please enter your answer again."
                         : " Please re-run the program and choose different names for one of these.",
@@ -378,11 +383,6 @@ void bindUpdated() {
         "updated formula initial data = " + quotedName(root ? *root + "-suifil.ud0" : "OVXXX.ud0") + " ;");
   }
   bindOther(otherUpdatedData.initial, options.saveUpdatedInitial && hasInitialData, initialData);
-}
-
-/// A name without its suffix.
-std::string stemOf(const std::string& name) {
-  return fs::path(name).replace_extension().string();
 }
 
 /// The name of the first updated text file, or else one made from that of the Command file.
