@@ -231,6 +231,8 @@ TEST(Language, RefusesWhatItCannotTranslate) {
       {"Coefficient A; Coefficient (all,c,COM) B(c); Read A from file DATA header \"AB\"; Read B(\"food\") from "
        "file DATA header \"ab\"; Update A = 1; Update (all,c,COM) B(c) = 1;",
        "Updated values of 'B' would go to header \"ab\" of file 'DATA'"},
+      {"Transfer \"new\" from file DATA to updated file; Coefficient N; Read N from file DATA header \"NEW\";",
+       "The header \"new\" would stand twice"},
       {"Backsolve E_dy2 (all,h,HOU) dy(h) = 1;", "'dy' is backsolved already"},
       {"Equation E_z (all,c,COM) p(c) = 0; Equation E_Z (all,c,COM) p(c) = 0;",
        "This equation is there already"},

@@ -7,6 +7,7 @@
 #include <map>
 #include <ranges>
 
+#include "parser/statements.h"
 #include "support/failure.h"
 #include "support/messages.h"
 #include "support/names.h"
@@ -163,10 +164,16 @@ bool isUpdated(const Model& model, int file) {
   });
 }
 
-/// Only what has an updated version can get something transferred to it.
+/// Only what has an updated version can get something transferred to it, and not what the model reads.
 void checkTransfers(const Model& model) {
   for (const Statement& one : model.formulas) {
-    if (!one.toUpdated || isUpdated(model, one.file)) continue;
+    if (!one.toUpdated) continue;
+    if (readsHeader(model, one.file, one.header)) {
+      say("{}:{}: The header \"{}\" would stand twice on the updated version\n  of file '{}'.",
+          one.source.file, one.source.line, one.header, numbered(model.files, one.file).name);
+      fail("E-Duplicate headers");
+    }
+    if (isUpdated(model, one.file)) continue;
     say("{}:{}: Nothing on file '{}' is being\n   updated, so no updated version of it is written.\n"
         "  Hence transferring to updated version is not allowed.",
         one.source.file, one.source.line, numbered(model.files, one.file).name);

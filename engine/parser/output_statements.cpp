@@ -249,6 +249,15 @@ Argument StatementReader::elementArgument(const Token& name, int wantedSet) {
 
 // Two statements must not put the same header on a file.
 
+bool readsHeader(const Model& model, int file, std::string_view header) {
+  const auto isIt = [&](const auto& one) { return one.file == file && sameName(one.header, header); };
+  const auto readsIt = [&](const Statement& one) {
+    return (one.kind == Kind::Read || one.kind == Kind::MappingRead) && isIt(one);
+  };
+  return std::ranges::any_of(model.formulas, readsIt) || std::ranges::any_of(model.sets, isIt) ||
+         std::ranges::any_of(model.subsets, isIt);
+}
+
 void StatementReader::checkWrite(const Statement& statement, std::size_t position) {
   if (statement.file <= 0) return;
   const FileDeclaration& file = numbered(model_.files, statement.file);
@@ -273,8 +282,7 @@ void StatementReader::checkForeignWrite(const Statement& statement, std::size_t 
   }
 }
 
-/// The target of a write or a transfer; the updated version of a file gets what the model reads from it. Who
-/// writes all sets writes the whole file.
+/// The target of a write or a transfer. Who writes all sets writes the whole file.
 void StatementReader::checkTarget(const Statement& statement, std::size_t position) {
   const auto isMany = [](const Statement& s) {
     return s.kind == Kind::Transfer && (s.header == rxinc5::allUnread || s.header == rxinc5::allUnwritten);
@@ -291,7 +299,7 @@ void StatementReader::checkTarget(const Statement& statement, std::size_t positi
   for (const Statement& other : model_.formulas) {
     const bool isTransfer = other.kind == Kind::Transfer;
     const bool writesThere =
-        isTransfer ? other.toUpdated == isUpdated : other.kind == (isUpdated ? Kind::Read : Kind::Write);
+        isTransfer ? other.toUpdated == isUpdated : !isUpdated && other.kind == Kind::Write;
     if (!writesThere || targetOf(other) != target) continue;
     if (statement.isOfAllSets()) {
       return note(position,
@@ -315,14 +323,9 @@ void StatementReader::checkTarget(const Statement& statement, std::size_t positi
                          numbered(model_.files, target).name, what(other)));
     }
     if (isMany(statement) || isMany(other) || !sameName(other.header, statement.header)) continue;
-    return noteTwice(isTransfer  ? "TRANSFER statement writes"
-                     : isUpdated ? "READ statement means is a write"
-                                 : "WRITE statement writes");
+    return noteTwice(isTransfer ? "TRANSFER statement writes" : "WRITE statement writes");
   }
-  const auto isRead = [&](const auto& set) {
-    return set.file == target && sameName(set.header, statement.header);
-  };
-  if (isUpdated && (std::ranges::any_of(model_.sets, isRead) || std::ranges::any_of(model_.subsets, isRead)))
+  if (isUpdated && readsHeader(model_, statement.file, statement.header))
     noteTwice("READ statement means is a write");
 }
 

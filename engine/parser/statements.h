@@ -14,6 +14,9 @@
 
 namespace language {
 
+/// Whether the model reads this header of a file, which then stands on the updated version too.
+bool readsHeader(const Model& model, int file, std::string_view header);
+
 /// Reads one statement after another into a model; the scanner stands behind the keyword.
 class StatementReader {
  public:
