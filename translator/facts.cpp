@@ -26,6 +26,11 @@ bool holdsAggregate(const Expression& e) {
   return holds(e, [](const Expression& part) { return isAggregate(part); });
 }
 
+/// Whether an argument is an index over all of its set.
+bool isWhole(const Argument& one) {
+  return one.kind == Argument::Kind::Index && one.subsets.empty() && one.mapping == 0 && one.offset == 0;
+}
+
 /// Whether a condition decides if the second operand is worked out.
 bool isChoice(const Expression& e) {
   return e.kind == Kind::If || e.kind == Kind::And || e.kind == Kind::Or;
@@ -48,6 +53,17 @@ int watchedOperations(const Expression& e) {
   int total = isWatched(e);
   for (const Expression& operand : e.operands) total += watchedOperations(operand);
   return total;
+}
+
+bool runsOverAll(const language::Statement& statement, const Argument& argument) {
+  const auto chooses = [](const language::Quantifier& loop) { return !loop.condition.empty(); };
+  return isWhole(argument) && std::ranges::count(statement.target, argument.index, &Argument::index) == 1 &&
+         std::ranges::none_of(statement.quantifiers, chooses);
+}
+
+bool givesAll(const language::Statement& statement) {
+  return std::ranges::all_of(statement.target,
+                             [&](const Argument& one) { return runsOverAll(statement, one); });
 }
 
 bool usesIndex(const Expression& e, int index) {

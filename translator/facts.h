@@ -16,6 +16,11 @@ bool isWatched(const language::Expression& operation);
 /// How many such operations there are.
 int watchedOperations(const language::Expression& expression);
 
+/// Whether an argument on the left side takes each element of its set, whatever the others stand at.
+bool runsOverAll(const language::Statement& statement, const language::Argument& argument);
+/// Whether a statement gives values to all of its array.
+bool givesAll(const language::Statement& statement);
+
 bool usesIndex(const language::Expression& expression, int index);
 bool readsCoefficient(const language::Expression& expression, int coefficient);
 

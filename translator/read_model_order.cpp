@@ -7,6 +7,7 @@
 #include <map>
 #include <ranges>
 
+#include "facts.h"
 #include "parser/statements.h"
 #include "support/failure.h"
 #include "support/messages.h"
@@ -14,6 +15,7 @@
 #include "support/numbers.h"
 
 using namespace language;
+using translation::givesAll;
 
 namespace {
 
@@ -111,13 +113,6 @@ Statement updatedWrite(const Statement& source) {
   return write;
 }
 
-/// Whether a read gives all values of its coefficient.
-bool readsAll(const Statement& read) {
-  return std::ranges::all_of(read.target, [](const Argument& argument) {
-    return argument.kind == Argument::Kind::Index && argument.subsets.empty();
-  });
-}
-
 /// The writes of a coefficient's updated values: each part goes where it was read. What only a formula gave
 /// its first values goes into the data that no file of the model holds, if the formula doesn't send it
 /// elsewhere.
@@ -129,7 +124,7 @@ std::vector<Statement> updatedWrites(const Model& model, int coefficient) {
     if (source.number != coefficient) continue;
     if (isRead(source)) {
       reads.push_back(updatedWrite(source));
-      isAllRead |= readsAll(source);
+      isAllRead |= givesAll(source);
     }
     if (isFirstValue(source) && (!formula || formula->updatedFile == 0)) formula = &source;
   }
@@ -178,6 +173,16 @@ void checkTransfers(const Model& model) {
         "  Hence transferring to updated version is not allowed.",
         one.source.file, one.source.line, numbered(model.files, one.file).name);
     fail("E-No updated file to transfer to");
+  }
+}
+
+/// What an update changes as a whole goes on from pass to pass: formulas only tell where it starts.
+void letUpdatesGoOn(Model& model) {
+  for (const Statement& update : model.updates) {
+    if (!givesAll(update)) continue;
+    for (Statement& one : model.formulas) {
+      if (one.kind == Statement::Kind::Formula && one.number == update.number) one.initial = true;
+    }
   }
 }
 
@@ -267,6 +272,7 @@ class Ordinals {
 
 void arrange(Model& model, const Marks& marks) {
   checkTransfers(model);
+  letUpdatesGoOn(model);
   for (std::vector<Statement>* stage : {&model.formulas, &model.backsolves, &model.updates}) {
     for (Statement& statement : *stage) Ordinals().number(statement);
   }

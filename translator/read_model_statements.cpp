@@ -12,6 +12,7 @@
 #include "uses.h"
 
 using namespace language;
+using translation::givesAll, translation::runsOverAll;
 
 struct ModelReader::Keyword {
   using Reader = void (ModelReader::*)();
@@ -283,14 +284,6 @@ void ModelReader::updatedLocation(Statement& statement) {
   statement.updatedHeader = place.header;
 }
 
-/// Whether an argument on the left side takes each element of its set, whatever the others stand at.
-static bool runsOverAll(const Statement& statement, const Argument& one) {
-  const auto chooses = [](const Quantifier& loop) { return !loop.condition.empty(); };
-  return one.kind == Argument::Kind::Index && one.subsets.empty() && one.mapping == 0 && one.offset == 0 &&
-         std::ranges::count(statement.target, one.index, &Argument::index) == 1 &&
-         std::ranges::none_of(statement.quantifiers, chooses);
-}
-
 /// Notes what a statement gives values to: all of a coefficient, or some. One that gets them element by
 /// element has all when none is missing.
 void ModelReader::noteValues(const Statement& statement) {
@@ -313,11 +306,9 @@ void ModelReader::noteValues(const Statement& statement) {
 }
 
 void ModelReader::requireWholeTarget(const Statement& statement, std::size_t position) const {
-  for (const Argument& one : statement.target) {
-    if (runsOverAll(statement, one)) continue;
-    throw Complaint{position, filled("This gives values to a part of '{}' only.",
-                                     declarationOf(model_, statement.array()).name)};
-  }
+  if (givesAll(statement)) return;
+  throw Complaint{position, filled("This gives values to a part of '{}' only.",
+                                   declarationOf(model_, statement.array()).name)};
 }
 
 void ModelReader::assignment(Statement& statement) {
@@ -428,7 +419,6 @@ void ModelReader::formula() {
     throw Complaint{position, filled("'{}' is a parameter: only an initial formula can give it values.",
                                      coefficient.name)};
   statement.postSimulation = coefficient.postSimulation;
-  coefficient.initial = coefficient.initial || statement.initial;
   if (coefficient.type == DataType::Whole) requireWhole(statement.expression, coefficient.name, position);
   statement.zeroDivide = zeroDivide_;
   prepare(statement, position);

@@ -180,7 +180,6 @@ struct CoefficientDeclaration : ArrayDeclaration {
   bool onto = false;             ///< set mapping that must reach every element
   bool updated = false;
   Assigned assigned = Assigned::None;
-  bool initial = false;    ///< worked out once from the base data; afterwards only updates change it
   bool parameter = false;  ///< no update can change it
   int levelsOf = 0;        ///< variable whose levels value it holds; 0 for none
   std::string range;       ///< that its values must keep to, for example "GE 0"; empty for any
