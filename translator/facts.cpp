@@ -66,6 +66,16 @@ bool givesAll(const language::Statement& statement) {
                              [&](const Argument& one) { return runsOverAll(statement, one); });
 }
 
+bool changesItself(const language::Statement& formula) {
+  const auto canMeet = [](const Argument& used, const Argument& given) {
+    return used == given || isWhole(used) || isWhole(given);
+  };
+  return holds(formula.expression, [&](const Expression& part) {
+    return part.kind == Kind::Coefficient && part.number == formula.number &&
+           std::ranges::equal(part.arguments, formula.target, canMeet);
+  });
+}
+
 bool usesIndex(const Expression& e, int index) {
   const auto isAsked = [index](const Argument& one) {
     return one.kind == Argument::Kind::Index && one.index == index;

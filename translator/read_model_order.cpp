@@ -186,6 +186,27 @@ void letUpdatesGoOn(Model& model) {
   }
 }
 
+/// A read happens once. A formula of every pass would replace what it brought, or change it again and again.
+void checkFormulasOfReads(const Model& model) {
+  if (model.equations.empty()) return;  // there is only one pass
+  const auto end = model.formulas.end();
+  for (auto one = model.formulas.begin(); one != end; ++one) {
+    if (one->kind != Statement::Kind::Formula || one->initial || one->postSimulation) continue;
+    const bool changesItself = translation::changesItself(*one);
+    const auto meets = [&](const Statement& other) {
+      return isRead(other) && other.number == one->number &&
+             (changesItself || givesAll(*one) || givesAll(other));
+    };
+    const auto read = std::find_if(changesItself ? model.formulas.begin() : one, end, meets);
+    if (read == end) continue;
+    say("{}:{}: '{}' is read once, at {}:{},\n  but this formula changes it in every pass.\n"
+        "  Write \"Formula (initial)\", or give the result to a coefficient of its own.",
+        one->source.file, one->source.line, numbered(model.coefficients, one->number).name, read->source.file,
+        read->source.line);
+    fail("E-Formula for a coefficient that is read");
+  }
+}
+
 /// A header holds one array: where it comes from twice, the next run would read one of them for both.
 void checkUpdatedHeaders(const Model& model) {
   std::map<std::pair<int, std::string>, const Statement*> known;
@@ -273,6 +294,7 @@ class Ordinals {
 void arrange(Model& model, const Marks& marks) {
   checkTransfers(model);
   letUpdatesGoOn(model);
+  checkFormulasOfReads(model);
   for (std::vector<Statement>* stage : {&model.formulas, &model.backsolves, &model.updates}) {
     for (Statement& statement : *stage) Ordinals().number(statement);
   }
