@@ -376,7 +376,13 @@ Update (all,c,COM) RATE(c) = RATE(c)*p(c)/100;
 Coefficient (all,c,COM) SIZE(c);
 Formula (initial) (all,c,COM) SIZE(c) = 10;
 Read (all,c,COM) SIZE(c) from file DATA header "SIZE";
-Update (all,c,COM) SIZE(c) = SIZE(c)*p(c)/100;)");
+Update (all,c,COM) SIZE(c) = SIZE(c)*p(c)/100;
+Coefficient SCALED # which the next run scales too #;
+Read SCALED from file DATA header "SCAL";
+Formula (initial) SCALED = SCALED/1000;
+Coefficient (all,c,COM) SHARED(c) # whose rest follows what is read #;
+Read SHARED("food") from file DATA header "SHRD";
+Formula SHARED("cloth") = 1 - SHARED("food");)");
   std::vector<std::string> stage;
   for (const Statement& one : model.updates) {
     const bool isUpdate = one.kind == Statement::Kind::Update;

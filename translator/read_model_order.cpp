@@ -225,6 +225,18 @@ void checkUpdatedHeaders(const Model& model) {
   }
 }
 
+/// Whether data that no update changes go back to where they were read, although a formula made others of
+/// them. The next run has the same formula, so it must find what this one found.
+bool staysAsRead(const Model& model, const Statement& write) {
+  const auto isItsRead = [&write](const Statement& one) {
+    return isRead(one) && one.item == write.item && one.file == write.file && one.file > 0;
+  };
+  const auto isItsFormula = [&write](const Statement& one) {
+    return one.kind == Statement::Kind::Formula && one.number == write.number;
+  };
+  return std::ranges::any_of(model.formulas, isItsRead) && std::ranges::any_of(model.formulas, isItsFormula);
+}
+
 /// Each update is followed by the write of the new values. Data that no update changes are written too,
 /// before the update of the next coefficient by number; each of them counts as a routine.
 void updates(Model& model, int routine, GroupCounter& groups) {
@@ -236,6 +248,7 @@ void updates(Model& model, int routine, GroupCounter& groups) {
     for (; next != kept.end() && *next < coefficient; ++next, ++routine) {
       for (Statement& write : updatedWrites(model, *next)) {
         if (write.file != 0 && !isUpdated(model, write.file)) continue;
+        if (staysAsRead(model, write)) continue;
         stage.push_back(std::move(write));
         ++count;
       }
