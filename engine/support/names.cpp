@@ -93,12 +93,12 @@ std::string_view nextWord(std::string_view& line, std::string_view separators, b
       return {};
     }
   } else if (separators.find(line.front()) == std::string_view::npos) {
-    const std::string ends = " \t" + std::string(separators) + (quotes ? "\"" : "");
-    const auto endFrom = [&](std::size_t at) { return std::min(line.find_first_of(ends, at), line.size()); };
-    length = endFrom(0);
-    while (length < line.size() && line[length] == '"') {  // as in x("green tea")
-      const std::size_t closing = line.find('"', length + 1);
-      length = endFrom((closing == std::string_view::npos ? length : closing) + 1);
+    const std::string ends = " \t" + std::string(separators);
+    for (; length < line.size() && ends.find(line[length]) == std::string::npos; ++length) {
+      const char before = line[length - 1];
+      if (!quotes || line[length] != '"' || (before != '(' && before != ',')) continue;
+      const std::size_t closing = line.find('"', length + 1);  // as in x("green tea")
+      if (closing != std::string_view::npos) length = closing;
     }
   }
   const std::string_view word = line.substr(0, length);
