@@ -9,6 +9,7 @@
 #include "dataio/data_files.h"
 #include "dataio/display_file.h"
 #include "dataio/failed_values.h"
+#include "dataio/history.h"
 #include "registry/rxinc1.h"
 #include "registry/rxinc5.h"
 #include "registry/statement_file.h"
@@ -125,8 +126,10 @@ struct UsedFile {
   Renewed renewed = Renewed::Never;
 };
 
-/// Whether the ordinary writes of the run make all of a new file.
-bool isWrittenAtOnce(int file) {
+/// Shocks can come from a new file when the ordinary writes of the run make all of it. It may replace what an
+/// earlier run has made, but no shocks that somebody has written himself.
+bool canHoldShocks(int file) {
+  if (isUsersOwn(rxinc5::afn(file).original)) return false;
   for (int item = 1; item <= rxinc5::numig; ++item) {
     if (rxinc5::igtp(item) == StatementKind::Write && rxinc5::wrfln(rxinc5::igtbn(item)) == file)
       return !isWrittenLater(file);
@@ -142,7 +145,7 @@ UsedFile versionOf(int file, UsedFile::Version version) {
   const auto which = static_cast<std::size_t>(version);
   return {version, name, std::string(purposes[which]) + name,
           filled("{} file with logical name '{}'", kinds[which], name),
-          version == UsedFile::Version::New && isWrittenAtOnce(file) ? Renewed::ShockData : Renewed::Never};
+          version == UsedFile::Version::New && canHoldShocks(file) ? Renewed::ShockData : Renewed::Never};
 }
 
 UsedFile originalOf(int file) {

@@ -13,6 +13,7 @@
 #include "support/constants.h"
 #include "support/debug_switches.h"
 #include "support/failure.h"
+#include "support/files.h"
 #include "support/messages.h"
 #include "support/names.h"
 #include "support/settings.h"
@@ -99,6 +100,11 @@ void wrcref(const TextOutput& out) {
         " !  " + std::string(constants::release), std::string()}) {
     out.line(line);
   }
+}
+
+bool isUsersOwn(const std::filesystem::path& name) {
+  const std::string start = startOf(name);
+  return !start.empty() && start.find(constants::release) == std::string::npos;
 }
 
 void ovflwt(har::Writer& out) {

@@ -1,6 +1,7 @@
 #pragma once
 // What the program's files tell of themselves: who made them and when, and by which simulation.
 
+#include <filesystem>
 #include <string>
 #include <string_view>
 #include <vector>
@@ -27,6 +28,8 @@ har::Layout resultLayout();
 /// Who created the file and when, as its first headers or lines.
 void wrcref(har::Writer& out);
 void wrcref(const TextOutput& out);
+/// Whether something lies there that doesn't begin so: no run has made it.
+bool isUsersOwn(const std::filesystem::path& name);
 
 /// The layout of a file, which readers look for among the first six headers, and what else they should know
 /// of its records.

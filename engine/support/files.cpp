@@ -41,11 +41,19 @@ fs::path realName(const fs::path& name) noexcept {
   return failed ? full : real;
 }
 
-bool isOtherFile(const fs::path& name, std::string_view start) {
+std::string startOf(const fs::path& name) {
+  std::string start(512, ' ');
   std::error_code ignored;
-  if (!fs::is_regular_file(name, ignored) || fs::file_size(name, ignored) == 0) return false;
-  std::string found(512, '\n');
-  std::ifstream(name, std::ios::binary).read(found.data(), static_cast<std::streamsize>(found.size()));
+  std::ifstream file;
+  if (fs::is_regular_file(name, ignored)) file.open(name, std::ios::binary);
+  file.read(start.data(), std::ssize(start));
+  start.resize(static_cast<std::size_t>(file.gcount()));
+  return start;
+}
+
+bool isOtherFile(const fs::path& name, std::string_view start) {
+  std::string found = startOf(name);
+  if (found.empty()) return false;
   found.erase(0, found.find_first_not_of("\r\n"));
   return !found.starts_with(start);
 }

@@ -5,7 +5,6 @@
 #include <unistd.h>
 
 #include <cerrno>
-#include <fstream>
 
 #include "support/failure.h"
 
@@ -15,12 +14,7 @@ namespace fs = std::filesystem;
 constexpr std::size_t longestLine = 100'000'000;
 
 bool isText(const fs::path& name) {
-  std::string start(512, ' ');
-  std::error_code ignored;
-  std::ifstream file;
-  if (fs::is_regular_file(placeOf(name), ignored)) file.open(placeOf(name), std::ios::binary);
-  file.read(start.data(), static_cast<std::streamsize>(start.size()));
-  return start.find('\0') == std::string::npos;
+  return startOf(placeOf(name)).find('\0') == std::string::npos;
 }
 
 bool TextFile::open(const fs::path& name, Mode mode, int width) {

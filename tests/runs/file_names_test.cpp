@@ -135,7 +135,7 @@ steps = 2 ;
       run(MARKET, "run",
           "xfile (new) OTHER \"shocks.har\" ;\nxwrite PRICE to file OTHER header \"PRIC\" ;\n" + again);
   EXPECT_THAT(twice.told, HasSubstr("can't become both"));
-  writeMarket("prices.har", {{"apples", 7, 60, 40, 1, 5}, {"bread", 7, 80, 10, 1, 20}});  // of an earlier run
+  std::filesystem::copy_file("after.har", "prices.har");  // made by an earlier run
   const std::string levels =
       "exogenous c_WANTED p_CAPACITY $del_Newton ;\nrest endogenous ;\nverbal description = A market ;\n"
       "shock c_WANTED = file prices.har header \"PRIC\" ;\nsteps = 2 ;\n";
@@ -145,6 +145,11 @@ steps = 2 ;
   const std::string shocks = contentOf("shocks.har");
   EXPECT_EQ(run(MARKET, "run", copied).status, 1);
   EXPECT_EQ(contentOf("shocks.har"), shocks);
+
+  writeMarket("shocks.har", goods);  // by the user
+  const std::string own = contentOf("shocks.har");
+  EXPECT_THAT(run(MARKET, "run", again).told, HasSubstr("can't become the new data file EXTRA"));
+  EXPECT_EQ(contentOf("shocks.har"), own);
 }
 
 /// Values of failed assertions go when the next run begins, but not what else has such a name.
