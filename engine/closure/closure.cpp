@@ -16,7 +16,6 @@
 #include "closure/component_values.h"
 #include "closure/environment_file.h"
 #include "closure/information_file.h"
-#include "closure/shocks.h"
 #include "registry/components.h"
 #include "registry/rxinc1.h"
 #include "setup/options.h"
@@ -360,8 +359,7 @@ bool isClosureGiven() {
 }
 
 bool hasClosure() {
-  return setup::options.simulation || isClosureGiven() || areShocksGiven() ||
-         !closure::newEnvironment.empty();
+  return setup::options.simulation || isClosureGiven() || !closure::newEnvironment.empty();
 }
 
 bool kgclos() {

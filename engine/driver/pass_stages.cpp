@@ -53,7 +53,7 @@ struct Due {
 Due dueInFormulas(int all) {
   Due due;
   if (!kgpf1.isFirstPass()) return due;
-  const bool hasShocks = options.simulation || areShocksGiven(),
+  const bool hasShocks = options.simulation || (isClosureGiven() && areShocksGiven()),
              waits = extraFilesForSimulation() || areShocksWritten();
   if (hasShocks || kgclos()) due.closure = waits ? all : model().closureAfter;
   if (hasShocks) due.shocks = !waits && shocksNeedCoefficients() ? model().shocksAfter : due.closure;

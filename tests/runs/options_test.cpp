@@ -115,7 +115,7 @@ TEST_F(PassOptions, ASingleCalculationIsNotKeptTwice) {
   EXPECT_FALSE(std::filesystem::exists("after.ud5"));
 }
 
-/// What is said of shocks is checked also when nothing is solved.
+/// What is said of shocks is checked also when nothing is solved, if there is a closure.
 TEST_F(PassOptions, ShocksCountWithoutASimulation) {
   const std::string only = "simulation = no ;\n";
   const Ending right = run(MARKET, "run", commands(only + shocks));
@@ -125,6 +125,8 @@ TEST_F(PassOptions, ShocksCountWithoutASimulation) {
   const Ending wrong = run(MARKET, "run", commands(only + "shock demand = uniform 60 ;\n"));
   EXPECT_EQ(wrong.status, 1);
   EXPECT_THAT(wrong.told, testing::HasSubstr("'demand' is not one of the variables"));
+  const Ending withoutClosure = run(MARKET, "run", only + "file DATA = market.har ;\n" + shocks);
+  EXPECT_EQ(withoutClosure.status, 0) << withoutClosure.told;
 }
 
 /// Whatever else a run shows, keeps or works out, in any combination.
