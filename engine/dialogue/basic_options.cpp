@@ -12,6 +12,7 @@
 #include "support/answers.h"
 #include "support/ask_file.h"
 #include "support/failure.h"
+#include "support/file_register.h"
 #include "support/files.h"
 #include "support/log.h"
 #include "support/messages.h"
@@ -30,9 +31,11 @@ void startBatch(bool batch) {
   settings.askAgain = !batch && answerSource() == AnswerSource::User && !areAnswersStored();
 }
 
-std::optional<std::string> askForExisting() {
+/// A file that the run deletes at its end. It can be one that the run reads, but none that it makes.
+std::optional<std::string> askForFileToDelete() {
   return opsfl([](const std::string& name) {
-    if (fs::is_regular_file(name)) return true;
+    if (fs::is_regular_file(name))
+      return accepted([&name] { enterFile(FileUse::Read, "the file to delete", name); });
     tellNotOpened(name, false, ENOENT);
     return false;
   });
@@ -108,7 +111,7 @@ std::string writeReport(bool select) {
 std::string deleteLater(fs::path& file, const char* code, const char* when, const char* heading) {
   if (!file.empty()) return std::string(code) + " already chosen";
   say("\n FILE TO DELETE IF RUN {}", heading);
-  const auto name = askForExisting();
+  const auto name = askForFileToDelete();
   if (!name) return "(Could not open file to delete)";
   file = *name;
   return std::string("Deleting specified file if run ") + when;

@@ -185,6 +185,10 @@ TEST_F(DialogueTest, NoSlipInTheMenuCostsAFile) {
       EXPECT_EQ(contentOf(needed), before) << ending.told;
     }
   }
+  write("after.har", "old");
+  write("wanted.cmf", commands("shock need = uniform 10 ;\nsteps = 2 ;\n"));
+  const Ending ending = answer(MARKET, "dro\nafter.har\ncmf\nwanted.cmf\n");
+  EXPECT_THAT(ending.told, HasSubstr("it is the file to delete"));
 }
 
 TEST_F(DialogueTest, AReportFileTellsOtherProgramsOfTheRun) {
