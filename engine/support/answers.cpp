@@ -43,9 +43,8 @@ void letUserGoOn() {
 
 std::string nextLine() {
   std::string line;
-  if (given.isOpen() && given.readLine(line)) {
-    givenCheck.clean(line);
-    return line;
+  while (given.isOpen() && given.readLine(line)) {
+    if (givenCheck.clean(line)) return line;
   }
   if (given.isOpen() && !goesOn) {
     say("\n  ** END OF FILE reached during a read from\n    the Stored-input file\b '{}'.",

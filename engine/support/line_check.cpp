@@ -12,13 +12,13 @@ namespace {
 constexpr char controlZ = '\x1a';
 }
 
-void LineCheck::clean(std::string& line) {
+bool LineCheck::clean(std::string& line) {
   ++lines_;
   if (endMark_ > 0 && !trimmed(line).empty()) refuse(controlZ, endMark_, endLine_, {});
   if (line.ends_with('\r')) line.pop_back();
   std::ranges::replace(line, '\t', ' ');
   const auto found = std::ranges::find_if(line, [](unsigned char c) { return c < ' ' || c == 127; });
-  if (found == line.end()) return;
+  if (found == line.end()) return endMark_ == 0;
   const std::size_t position = static_cast<std::size_t>(found - line.begin()) + 1;
   if (*found != controlZ || position != withoutTrailingBlanks(line).size()) {
     refuse(*found, position, lines_, line);
@@ -26,6 +26,7 @@ void LineCheck::clean(std::string& line) {
   endMark_ = position;
   endLine_ = lines_;
   *found = ' ';
+  return !trimmed(line).empty();
 }
 
 void LineCheck::refuse(char character, std::size_t position, int line, std::string_view text) const {

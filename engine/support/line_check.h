@@ -16,8 +16,8 @@ class LineCheck {
   explicit LineCheck(const Source& source) : source_(source) {}
 
   /// Makes the tabs of the next line blanks. A control-Z, with which some editors end a file, may stand at
-  /// the end of the last line.
-  void clean(std::string& line);
+  /// the end of the last line, or on a line of its own. False when the text has ended before this line.
+  bool clean(std::string& line);
 
  private:
   [[noreturn]] void refuse(char character, std::size_t position, int line, std::string_view text) const;

@@ -167,7 +167,7 @@ TEST_F(DialogueTest, StoredAnswersRepeatTheRun) {
   EXPECT_THAT(contentOf("all.log"), HasSubstr("More is wanted"));
 
   // Half a file: the user goes on, and what he answers completes it.
-  write("half.sti", start + closure);
+  write("half.sti", start + closure + "\x1a\n\n");  // as some editors end a file
   EXPECT_EQ(answer(MARKET, "asi\nhalf.sti\nj\n\n" + files + end).status, 0);
   EXPECT_EQ(contentOf("half.sti"), start + rest);
   write("wrong.sti", "-bat\n" + start + "exogenous need ;\nwrong ;\n");
