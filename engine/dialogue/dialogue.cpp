@@ -312,6 +312,6 @@ void keepAnswers() {
   failureOf([] {  // the run has failed already
     TextFile file;
     write(file);
-    file.keepIncomplete();
+    file.keepIncomplete(false);  // the user may have gone on with an earlier one by hand
   });
 }

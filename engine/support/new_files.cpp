@@ -236,11 +236,12 @@ void NewFile::keep() {
   if (getpid() != holder) giveNames();
 }
 
-void NewFile::keepIncomplete() {
+void NewFile::keepIncomplete(bool replaces) {
   if (!entry_) return;
   fs::path place = entry_->place;
   const fs::path earlier = workingName(entry_->name, 1);
-  if (place != earlier && firstLine(place) == firstLine(earlier) && !rename(earlier)) place = earlier;
+  if (replaces && place != earlier && firstLine(place) == firstLine(earlier) && !rename(earlier))
+    place = earlier;
   say("\n %%Information. Retained (possibly incomplete) file \b'{}'.", place.string());
   leave();
 }

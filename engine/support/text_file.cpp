@@ -107,7 +107,7 @@ void TextFile::close() {
   new_.keep();
 }
 
-void TextFile::keepIncomplete() {
+void TextFile::keepIncomplete(bool replaces) {
   finish();
-  new_.keepIncomplete();
+  new_.keepIncomplete(replaces);
 }

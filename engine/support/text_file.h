@@ -43,8 +43,9 @@ class TextFile {
   /// Writes one line as it is.
   void writeLine(std::string_view line);
 
-  void close();           ///< the file is whole
-  void keepIncomplete();  ///< a new file that isn't stays under its working name, and the user is told
+  void close();  ///< the file is whole
+  /// A new file that isn't stays under its working name, and the user is told. It can replace an earlier one.
+  void keepIncomplete(bool replaces = true);
 
  private:
   struct Closer {

@@ -117,7 +117,12 @@ TEST_F(DialogueTest, EndsWithItsAnswers) {
   EXPECT_EQ(contentOf("mine.cmf"), "steps = 2 ;\n");  // it wasn't made from answers
   const std::string told = contentOf("run.out"), kept = "(possibly incomplete) file '";
   const std::size_t name = told.find(kept) + kept.size();
-  EXPECT_THAT(contentOf(told.substr(name, told.find('\'', name) - name)), HasSubstr("steps = 2 ;"));
+  const std::string unfinished = told.substr(name, told.find('\'', name) - name);
+  EXPECT_THAT(contentOf(unfinished), HasSubstr("steps = 2 ;"));
+  const std::string continued = contentOf(unfinished) + "shock side = 7 ;\n";
+  write(unfinished, continued);
+  answer(MARKET, "\ny\nnew\n\ng\n2\n");
+  EXPECT_EQ(contentOf(unfinished), continued);
 }
 
 TEST_F(DialogueTest, TheMenuStandsForStatements) {
