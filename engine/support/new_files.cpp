@@ -139,7 +139,10 @@ class Turn {
     }
   }
   ~Turn() {
-    for (const int lock : locks_) close(lock);
+    for (const int lock : locks_) {
+      fsync(lock);  // the new names reach the disk
+      close(lock);
+    }
   }
   Turn(const Turn&) = delete;
   Turn& operator=(const Turn&) = delete;
@@ -155,16 +158,28 @@ struct Naming {
   std::error_code error = {};
 };
 
+/// Brings a file to the disk, so that after a power cut no name stands for half of it.
+std::error_code flush(const fs::path& place) {
+  std::error_code error;
+  const int file = open(place.c_str(), O_RDONLY | O_CLOEXEC);
+  if (file < 0 || (fsync(file) != 0 && errno != EINVAL))  // some systems can't do it
+    error.assign(errno, std::generic_category());
+  if (file >= 0) close(file);
+  return error;
+}
+
 /// Gives all whole files their names, or tries to.
 std::vector<Naming> renameAll(const std::vector<NewFileEntry*>& files) {
   std::vector<Naming> namings;
+  for (NewFileEntry* const file : files) namings.push_back({file, false, flush(file->place)});
   const Turn turn(files);
   const SignalsWait wait;
-  for (NewFileEntry* const file : files) {
+  for (auto& [file, replaces, error] : namings) {
+    if (error) continue;
     std::error_code ignored;
-    Naming& naming = namings.emplace_back(Naming{file, fs::exists(file->name, ignored)});
-    fs::rename(file->place, file->name, naming.error);
-    if (!naming.error) file->progress = Progress::Named;
+    replaces = fs::exists(file->name, ignored);
+    fs::rename(file->place, file->name, error);
+    if (!error) file->progress = Progress::Named;
   }
   return namings;
 }
