@@ -202,7 +202,8 @@ void nameRunFiles() {
     displayFile.name = nameOf("Display file", "display file =", "") + (isGivenName ? "" : ".dis");
   }
   enterRunFiles();
-  kgbas1::assertfailfilename = root + "-assert-arith-fail.har";
+  constexpr std::string_view longestEnding = "-assert-arith-fail-ms2.har";
+  kgbas1::assertfailfilename = withRoomFor(root, longestEnding.size()).string() + "-assert-arith-fail.har";
   for (const fs::path& file : failedValues())
     enterFile(FileUse::Written, "the file with the values of failed assertions", file);
   options.allCoefficients = !coefficientFiles.slc.empty() || !coefficientFiles.cvl.empty() ||

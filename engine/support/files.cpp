@@ -41,6 +41,11 @@ fs::path realName(const fs::path& name) noexcept {
   return failed ? full : real;
 }
 
+fs::path withRoomFor(const fs::path& name, std::size_t letters) {
+  constexpr std::size_t longest = 255;
+  return name.parent_path() / beginning(name.filename().string(), longest - letters);
+}
+
 std::string startOf(const fs::path& name) {
   std::string start(512, ' ');
   std::error_code ignored;

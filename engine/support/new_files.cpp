@@ -21,7 +21,6 @@
 #include "support/file_register.h"
 #include "support/files.h"
 #include "support/messages.h"
-#include "support/names.h"
 
 namespace fs = std::filesystem;
 
@@ -98,12 +97,10 @@ fs::path behindLink(const fs::path& name) {
   return fs::is_symlink(name, ignored) ? realName(name) : name;
 }
 
-/// run.sl4.unfinished, then run.sl4.unfinished2 and so on: no longer than the name of a file can be.
+/// run.sl4.unfinished, then run.sl4.unfinished2 and so on.
 fs::path workingName(const fs::path& name, int number) {
-  constexpr std::size_t longest = 255;
   const std::string ending = ".unfinished" + (number == 1 ? "" : std::to_string(number));
-  return name.parent_path() /
-         (std::string(beginning(name.filename().string(), longest - ending.size())) + ending);
+  return withRoomFor(name, ending.size()) += ending;
 }
 
 /// Creates a file under the first working name that is free, and that no other file of the run will take.

@@ -165,6 +165,7 @@ TEST_F(FileNames, OfFailedAssertionsCostNoData) {
   EXPECT_EQ(contentOf(data), contentOf("market.har"));
   simulate(MARKET, commands(shock));
   EXPECT_FALSE(std::filesystem::exists(data));
+  simulate(MARKET, commands(shock), std::string(251, 'x'));  // the longest name for a Solution file
 }
 
 TEST_F(FileNames, MayBeThoseOfEarlierResults) {
