@@ -27,7 +27,6 @@
 #include "support/clock.h"
 #include "support/early_checks.h"
 #include "support/failure.h"
-#include "support/file_register.h"
 #include "support/files.h"
 #include "support/log.h"
 #include "support/messages.h"
@@ -116,7 +115,6 @@ int run(const Model& program, const std::filesystem::path& auxiliaryStem, int co
   keepFailureOf(keepDisplayFile, failure);
   keepFailureOf(finishFailedValues, failure);
   keepFailureOf([&] { nameNewFiles(!failure.empty()); }, failure);
-  keepFailureOf(tellOlderFiles, failure);
   keepFailureOf([&] { kgcmf(!failure.empty()); }, failure);
   return ovstop(failure);
 }

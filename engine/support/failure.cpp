@@ -178,6 +178,7 @@ int ovstop(std::string code) {
                                          tellStoredAnswers,
                                          deleteFiles,
                                          [&] { reportEnd(code); },
+                                         tellOlderFiles,
                                          tellEnd,
                                          tellTime,
                                          flushTerminal,

@@ -198,7 +198,11 @@ TEST_F(DialogueTest, NoSlipInTheMenuCostsAFile) {
 
 TEST_F(DialogueTest, AReportFileTellsOtherProgramsOfTheRun) {
   write("wanted.cmf", "steps = 2 4 ;\n" + commands("shock need = uniform 10 ;"));
-  EXPECT_EQ(answer(MARKET, "rpt\nrun.rpt\ncmf\nwanted.cmf\n").status, 0);
+  for (int run = 1; run <= 2; ++run) {
+    const Ending ending = answer(MARKET, "rpt\nrun.rpt\ncmf\nwanted.cmf\n");
+    EXPECT_EQ(ending.status, 0);
+    EXPECT_THAT(ending.told, Not(HasSubstr("of an earlier run")));
+  }
   const std::string report = contentOf("run.rpt"), folder = std::filesystem::current_path().string() + '/';
   for (const std::string& line :
        {std::string("[Result]"), std::string("Release = 11.0-001   November 2011>"),
