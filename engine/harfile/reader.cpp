@@ -229,14 +229,17 @@ const Header& Reader::File::header(std::string_view name, std::string_view kind,
 template <class Read>
 auto Reader::File::read(const Header& header, Read read) {
   records.seek(values[static_cast<std::size_t>(&header - headers.data())]);
-  try {
-    auto result = read();
-    echo(header, "read");
-    return result;
-  } catch (const Failure&) {
-    tell(header.name);
-    throw;
-  }
+  const auto readOrTell = [&] {
+    try {
+      return read();
+    } catch (const Failure&) {
+      tell(header.name);
+      throw;
+    }
+  };
+  auto result = readOrTell();
+  echo(header, "read");
+  return result;
 }
 
 Reader::Reader(const std::filesystem::path& path) : file_(std::make_unique<File>(path)) {
