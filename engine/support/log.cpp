@@ -82,13 +82,16 @@ std::string header() {
   return text;
 }
 
-/// The first of the names ovxx1.log, ovxx2.log ... that no file has.
-NewFile ovtmpn() {
+/// The first of the names ovxx1.log, ovxx2.log ... that no file has. Where the current folder is
+/// write-protected, the file lies with the temporary ones of the system.
+NewFile ovtmpn(const fs::path& folder = {}) {
   Routine here{"OVTMPN"};
   for (int i = 1; i <= 100; ++i) {
-    NewFile file = NewFile::at(i == 100 ? "ovxxx.log" : filled("{}{}.log", i < 10 ? "ovxx" : "ovx", i));
+    NewFile file =
+        NewFile::at(folder / (i == 100 ? "ovxxx.log" : filled("{}{}.log", i < 10 ? "ovxx" : "ovx", i)));
     if (file.isOpen()) return file;
     if (errno == EEXIST) continue;
+    if (folder.empty() && (errno == EACCES || errno == EROFS)) return ovtmpn(fs::temp_directory_path());
     say("\n %% Unable to create a temporary log file in the folder\n  \b'{}': {}.",
         fs::current_path().string(), std::strerror(errno));
     fail("E-Unable to open temporary log file");
