@@ -8,6 +8,7 @@
 
 #include "closure/arguments.h"
 #include "registry/components.h"
+#include "registry/elements.h"
 #include "registry/rxinc1.h"
 #include "registry/rxinc5.h"
 #include "registry/subsets.h"
@@ -106,10 +107,12 @@ std::vector<int> clcmpa(const std::vector<NamedArguments::Argument>& arguments, 
     const int set = sets[k];
     const auto positions = positionsOf(argument, set);
     if (!positions) {
-      refuse("E-Unexpected input in non-recovery mode",
-             "\n Argument number {} of variable '{}' is '{}'.\n  This is not {} of the required set '{}'.", k,
-             rxinc1::vcnam(variable), shownArgument(argument), argument.set == 0 ? "an element" : "a subset",
-             rxinc5::stnm(set));
+      cmsep();
+      say("\n Argument number {} of variable '{}' is '{}'.\n  This is not {} of the required set '{}'.",
+          k + 1, rxinc1::vcnam(variable), shownArgument(argument),
+          argument.set == 0 ? "an element" : "a subset", rxinc5::stnm(set));
+      if (argument.set == 0) sayElements(set);
+      fail("E-Unexpected input in non-recovery mode");
     }
     std::vector<int> next;
     for (const int position : *positions) {

@@ -12,6 +12,7 @@
 #include "dataio/values.h"
 #include "harfile/echo.h"
 #include "registry/components.h"
+#include "registry/elements.h"
 #include "registry/rxinc1.h"
 #include "registry/rxinc5.h"
 #include "registry/subsets.h"
@@ -171,8 +172,11 @@ class CoefficientValues {
       const int wanted = over_[k];
       if (argument.set == 0) elements_[k] = rxinc5::elementPosition(wanted, argument.element);
       if (argument.set == 0 && elements_[k] == 0) {
-        refuse("E-Element not in expected set", "  Sorry, element \"{}\" is not in the expected set \"{}\".",
-               argument.element, rxinc5::stnm(wanted));
+        cmsep();
+        say("  Sorry, element \"{}\" is not in the expected set \"{}\".", argument.element,
+            rxinc5::stnm(wanted));
+        sayElements(wanted);
+        fail("E-Element not in expected set");
       }
       if (argument.set > 0 && !klsmis(argument.set, wanted, Relations::WithoutReports)) {
         refuse(

@@ -12,6 +12,7 @@
 #include "extra/registered_model.h"
 #include "parser/registration.h"
 #include "parser/statements.h"
+#include "registry/elements.h"
 #include "registry/rxinc5.h"
 #include "setup/command_file.h"
 #include "support/debug_switches.h"
@@ -124,6 +125,7 @@ void findElements(const Pass& pass, Output& output) {
     reach(1, output.source.text.find('"' + name + '"'));
     cmsep();
     say(" Element '{}' is not an element of set '{}'.", name, rxinc5::stnm(set));
+    sayElements(set);
     ovmanref::manreftt("ovd2.4.2.4");
     fail("E-Subset declaration not satisfied");
   }

@@ -7,6 +7,7 @@
 
 #include "registry/rxinc5.h"
 #include "support/failure.h"
+#include "support/messages.h"
 #include "support/names.h"
 
 std::span<const std::string> elementNames(int set) {
@@ -15,6 +16,16 @@ std::span<const std::string> elementNames(int set) {
   if (size == 0) return {};
   const std::span<const std::string> all(rxinc3::stel.all());
   return all.subspan(static_cast<std::size_t>(rxinc5::elad(set) - 1), static_cast<std::size_t>(size));
+}
+
+void sayElements(int set) {
+  if (!rxinc5::hasNames(set)) return;
+  constexpr std::size_t most = 30;
+  const std::span<const std::string> names = elementNames(set);
+  std::string list;
+  for (const std::string& name : names.first(std::min(names.size(), most)))
+    list += (list.empty() ? "" : ", ") + name;
+  say("  Elements of '{}': {}{}", rxinc5::stnm(set), list, names.size() > most ? ", ..." : "");
 }
 
 std::vector<std::string> periodNames(const std::string& stem, int first, int last) {

@@ -10,6 +10,9 @@
 /// The element names of a set; good until the next SET statement.
 std::span<const std::string> elementNames(int set);
 
+/// Tells the user which elements a set has, of a large set the first ones.
+void sayElements(int set);
+
 /// The names of periods: t[3], or t3 where that is too long for one of them. None when even that is.
 std::vector<std::string> periodNames(const std::string& stem, int first, int last);
 

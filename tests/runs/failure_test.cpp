@@ -48,7 +48,8 @@ TEST_F(MarketTest, MistakesAreExplainedAndDamageNothing) {
            {"need = uniform 10", "delStock = uniform -30 ;\nrange test updated values = extrapolated",
             "Test that extrapolated values of STOCK GE 0 fails since\n    STOCK(apples)=-25.000000"},
            {"need = uniform 10", "need(\"pears\") = 10",
-            "'\"pears\"'.\n   This is not an element of the required set 'GOODS'."},
+            "Argument number 1 of variable 'need' is '\"pears\"'.\n   This is not an element of the required "
+            "set 'GOODS'.\n   Elements of 'GOODS': apples, bread\n"},
            {"need = uniform 10", "needs = uniform 10", "'needs' is not one of the variables"},
            {"need = uniform 10", "p = uniform 10", "No components of 'p' are exogenous."},
            {"market.har", "flat.har", "(\"bread\")\" would not be used."},
