@@ -53,7 +53,8 @@ class InstructionReader {
  public:
   void line(std::string_view text);
   void end();
-  bool ok() const { return ok_; }
+  bool ok() const { return firstMistake_.empty(); }
+  const std::string& firstMistake() const { return firstMistake_; }
 
  private:
   void word(std::string_view word);
@@ -70,7 +71,7 @@ class InstructionReader {
   std::size_t place_ = 0;          // of the next word in the form
   bool open_ = false;
   bool skipping_ = false;  // to the end of a statement with a mistake
-  bool ok_ = true;
+  std::string firstMistake_;
   int line_ = 0;
 };
 
@@ -155,7 +156,8 @@ void InstructionReader::complete() {
 
 void InstructionReader::mistake(std::string_view what, std::string_view word) {
   say(" %% {} '{}'", what, word);
-  ok_ = open_ = false;
+  if (ok()) firstMistake_ = filled("Line {}: {} '{}'", line_, what, word);
+  open_ = false;
   skipping_ = word != ";";
 }
 
@@ -214,7 +216,7 @@ void kgrcmf(const std::filesystem::path& name) {
   if (reader.ok()) return;
   openNamedLog();
 
-  say("\n There is at least one error in your Command file.");
+  say("\n There is at least one error in your Command file.\n %% {}", reader.firstMistake());
   if (const std::filesystem::path log = logName(); !log.empty()) {
     say(" To see the error(s), look at the LOG file\n '{}'\n (Search for %% in this LOG file.)",
         log.string());

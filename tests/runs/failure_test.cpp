@@ -67,7 +67,7 @@ TEST_F(MarketTest, MistakesAreExplainedAndDamageNothing) {
             "can't become the Set/Variable Information file:\n  it is the data file DATA."},
            {"side ;", "side ;\nclosure information file = run.cmf ;",
             "can't become the Closure Information file:\n  it is the Command file."},
-           {"steps =", "stepps =", "Unknown keyword 'stepps'"},
+           {"steps =", "stepps =", "error in your Command file.\n  %% Line 8: Unknown keyword 'stepps'"},
            {"2 4 6", "2 4 5", "all step numbers must be even or all must be odd."},
        }) {
     std::string text = good;
