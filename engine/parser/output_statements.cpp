@@ -75,10 +75,17 @@ std::string StatementReader::ofReports(std::string_view what, std::string_view n
   return filled(" This {} \"{}\" is a Postsim one, so is only allowed in Postsim statements.", what, name);
 }
 
+/// Notes what is known only after the simulation. A Command file can ask for it then.
+void StatementReader::noteOfReports(std::size_t position, std::string message) {
+  if (scanner_.dialect() == Dialect::CommandFile)
+    message += "\n  [Write \"(postsim)\" behind the first word of this statement.]";
+  note(position, std::move(message));
+}
+
 /// Sets of the reports aren't known during the simulation.
 void StatementReader::checkSet(int set, bool postSimulation, std::size_t position) {
   const SetDeclaration& declared = numbered(model_.sets, set);
-  if (declared.postSimulation && !postSimulation) note(position, ofReports("set", declared.name));
+  if (declared.postSimulation && !postSimulation) noteOfReports(position, ofReports("set", declared.name));
 }
 
 /// In a model's description what a statement shows tells whether it is one of the reports.
@@ -120,7 +127,7 @@ void StatementReader::checkCoefficient(Statement& statement, std::size_t positio
   const CoefficientDeclaration& coefficient = numbered(model_.coefficients, statement.number);
   if (scanner_.dialect() == Dialect::Model && coefficient.postSimulation) statement.postSimulation = true;
   if (coefficient.postSimulation && !statement.postSimulation)
-    note(position, ofReports("coefficient", coefficient.name));
+    noteOfReports(position, ofReports("coefficient", coefficient.name));
   if (statement.kind != Kind::Read) checkValues(coefficient, position);
   if (!statement.byElements) return;
   if (coefficient.codomain == 0) return note(position, " Only set mappings can be read/written BY_ELEMENTS.");
@@ -153,7 +160,7 @@ void StatementReader::checkValues(const CoefficientDeclaration& coefficient, std
 void StatementReader::checkVariable(int variable, bool postSimulation, std::size_t position) {
   const VariableDeclaration& declared = numbered(model_.variables, variable);
   if (!postSimulation) {
-    note(position, " A variable must not occur here.");
+    noteOfReports(position, " A variable must not occur here.");
   } else if (declared.status == Status::Substituted || declared.status == Status::Omitted) {
     note(position, filled(" Sorry, there are no values of variable \"{}\"\n"
                           "  since it has been substituted out of the model.",

@@ -71,6 +71,7 @@ class StatementReader {
   void quantity(Statement& statement);
   /// Why nothing but a statement of the reports can use this "set" or "coefficient".
   static std::string ofReports(std::string_view what, std::string_view name);
+  void noteOfReports(std::size_t position, std::string message);
 
   Model& model_;
   Scanner& scanner_;
