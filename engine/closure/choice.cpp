@@ -204,6 +204,8 @@ Choice readChoice(const Instruction& statement, std::size_t word) {
 void tellFate(int variable) {
   const std::string_view fate = fateOf(variable);
   if (!fate.empty()) say("  [It was {}, so that it can't be exogenous.]", fate);
+  if (rxinc1::vcstat(variable) == Status::Backsolved)
+    say("  [To set it from outside write its Backsolve in the model as an Equation.]");
 }
 
 void sayComponents(const std::vector<int>& components) {
