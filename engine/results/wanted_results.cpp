@@ -58,7 +58,8 @@ std::vector<std::string> uxvdcf(const SimulationMethod& method) {
   Routine here{"UXVDCF"};
   const auto descriptions = takeAll({"verbal description ="});
   if (descriptions.empty()) {
-    say("\n Verbal description missing.");
+    say("\n Verbal description missing.\n"
+        " %% Tell in the Command file what is simulated: \"verbal description = ... ;\"");
     fail("E-no verbal description");
   }
   if (descriptions.size() > 1) {
