@@ -103,6 +103,7 @@ struct Request {
       return false;
     }
     const auto words = wordsAndMarks(line, ",");
+    const bool begunAbove = found > 0;
     for (std::size_t i = 0; i < words.size(); ++i) {
       int repeat = 1;
       typename Kind::Value value{};
@@ -122,6 +123,7 @@ struct Request {
     showRefusal(
         source, line, words.back(),
         {filled("Expecting {} {} but found (at least) {}.", count, Kind::kinds, found), words.back().size()});
+    if (begunAbove) say("  [Or the lines above have too few.]");
     return false;
   }
 };
