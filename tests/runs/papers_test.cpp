@@ -87,15 +87,27 @@ TEST_F(Papers, TheReadmeTellsTheResultsOfTheSample) {
   std::string unborrowed = sample;
   const std::string remark = "!   swap delB";
   unborrowed.replace(unborrowed.find(remark), 1, " ");
-  SolutionReader sober = simulate(PROGRAM, unborrowed, "sober");
+  SolutionReader sober = simulate(PROGRAM, unborrowed + poverty, "sober");
   std::string plain = readme;
   std::ranges::replace(plain, '\n', ' ');
   EXPECT_THAT(
       plain,
       testing::HasSubstr(filled(
-          "consumption gains {}% instead of {}%, and GDP {}% instead of {}%",
+          "consumption gains {}% instead of {}%, GDP {}% instead of {}%, and the share of the poor stays at {}%",
           rounded(sober.changes("x3tot")[0], "%.1f"), rounded(solution.changes("x3tot")[0], "%.1f"),
-          rounded(sober.changes("x0gdpexp")[0], "%.1f"), rounded(solution.changes("x0gdpexp")[0], "%.1f"))));
+          rounded(sober.changes("x0gdpexp")[0], "%.1f"), rounded(solution.changes("x0gdpexp")[0], "%.1f"),
+          rounded(har::Reader("poverty.har").reals("NEW").values[0], "%.1f"))));
+}
+
+TEST_F(Papers, AllClosuresThatTheSampleRemarksWork) {
+  const std::string sample = contentOf(SAMPLE), remark = "\n!   swap";
+  int closures = 0;
+  for (std::size_t at = 0; (at = sample.find(remark, at + 1)) != std::string::npos; ++closures) {
+    std::string other = sample;
+    other[at + 1] = ' ';
+    simulate(PROGRAM, other);
+  }
+  EXPECT_GT(closures, 0);
 }
 
 TEST_F(Papers, TheReadmesCommandsWorkAsTyped) {
