@@ -131,8 +131,8 @@ inline constexpr StatementForm statementForms[] = {
     {"XAC-retained ... ;", "The same for the Extrapolation Accuracy file."},
     {"subtotal ... ;",
      "Works out what a part of the shocks does: `subtotal t0imp(\"food\") = the tariff on food ;` The parts add up to "
-     "the whole result. With `debug options = 164 ;` the Extrapolation Accuracy file shows each of them with its "
-     "accuracy."},
+     "the whole result. Poverty has none. With `debug options = 164 ;` the Extrapolation Accuracy file shows each of "
+     "them with its accuracy."},
     {"levels results = YES|no ;",
      "Whether the Solution file holds levels before and after for the variables that have them."},
     {"", "Options that the menu has too"},
