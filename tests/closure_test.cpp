@@ -206,10 +206,12 @@ TEST_F(ShockTest, ComeFromEveryKindOfStatement) {
            {"shock t = file taxes.har header\"WIDE\" slice \"imp\" ;", "t1=4 t2=5 t3=6 "},
            {"shock t = select from file taxes.txt ;", "t2=8 ", partly},
            {"shock x = select from file taxes.har header \"WIDE\" ;", "x1=1 x2=2 ", partly},
+           {"shock t = 5 ;", "t2=5 ", partly},
            {"shock t = coefficient PRICE ;", "t1=100 t2=200 t3=300 "},
            {"shock t = coefficient RISE ;", "t1=2 t2=4 t3=6 "},
            {"shock t(MADE) = coefficient USE(MADE,\"dom\") ;", "t2=21 t3=31 "},
            {"shock t = select from coefficient USE(COM,\"imp\") ;", "t2=22 ", partly},
+           {"shock t(MADE) = select from coefficient RISE ;", "t2=4 t3=6 "},
            {"ashock t 2 = 3 ; shock t 2 = 2 ; shock delB = 2 ; ashock delB = 3 ;", "t2=5.06 delB1=5 "},
            {"tshock t = uniform 4 ; shock t 2 = 2 ; ashock f = 1 ;", "t1=4 t2=4 t3=4 f1=1 "},
            {"shock t = 0 0 0 ;", "t1=0 t2=0 t3=0 "},
@@ -446,6 +448,7 @@ TEST_F(ShockTest, AreAppliedInPartsThatMakeUpTheWhole) {
   EXPECT_EQ(refused(-99.96F, Method::Gragg, {1}), huge);
   EXPECT_EQ(refused(-99.96F, Method::Gragg, {2}), "");
   EXPECT_EQ(refused(-99.95F, Method::Gragg, {1}), "");
+  EXPECT_EQ(refused(-99.96F, Method::Midpoint, {1}), "");
 }
 
 }  // namespace
