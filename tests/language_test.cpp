@@ -237,6 +237,7 @@ TEST(Language, RefusesWhatItCannotTranslate) {
        "this formula changes it in every pass"},
       {"Coefficient N; Read N from file DATA header \"N\"; Formula N = N/1000;", "'N' is read once, at"},
       {"Backsolve E_dy2 (all,h,HOU) dy(h) = 1;", "'dy' is backsolved already"},
+      {"Equation E_z (all,c,COM: 1 > 2) p(c) = 0;", "The rows of an equation can't have a condition"},
       {"Equation E_z (all,c,COM) p(c) = 0; Equation E_Z (all,c,COM) p(c) = 0;",
        "This equation is there already"},
       {"Variable a; Variable b; Backsolve E_a a = 2*b; Backsolve E_b b = 1;",
@@ -316,10 +317,14 @@ Model small;
 Set ABC (a, b, c); Set B (b); Subset B is subset of ABC;
 Coefficient (all,i,ABC) ONE(i); Formula ONE("a") = 1; Formula ONE("b") = 1; Formula ONE("c") = 1;
 Coefficient (all,i,ABC) TWO(i); Formula TWO("a") = 1; Formula (all,i,B) TWO(i) = 1;
-Coefficient (all,i,ABC)(all,j,ABC) EQUAL(i,j); Formula (all,i,ABC) EQUAL(i,i) = 1;)");
+Coefficient (all,i,ABC)(all,j,ABC) EQUAL(i,j); Formula (all,i,ABC) EQUAL(i,i) = 1;
+Coefficient (all,i,ABC)(all,j,ABC) ROW(i,j); Formula ROW("a","a") = 1; Formula ROW("a","b") = 1; Formula ROW("a","c") = 1;
+File DATA;
+Coefficient MAYBE; Read (ifheaderexists) MAYBE from file DATA header "MAYB";)");
   std::vector<Assigned> assigned;
   for (const CoefficientDeclaration& one : model.coefficients) assigned.push_back(one.assigned);
-  EXPECT_THAT(assigned, ElementsAre(Assigned::All, Assigned::Some, Assigned::Some));
+  EXPECT_THAT(assigned,
+              ElementsAre(Assigned::All, Assigned::Some, Assigned::Some, Assigned::Some, Assigned::Some));
 }
 
 TEST(Language, SetsCanBeListedAndDerived) {
@@ -376,6 +381,7 @@ Update (all,c,COM) RATE(c) = RATE(c)*p(c)/100;
 Coefficient (all,c,COM) SIZE(c);
 Formula (initial) (all,c,COM) SIZE(c) = 10;
 Read (all,c,COM) SIZE(c) from file DATA header "SIZE";
+Read SIZE("food") from file DATA header "FOOD";
 Update (all,c,COM) SIZE(c) = SIZE(c)*p(c)/100;
 Coefficient SCALED # which the next run scales too #;
 Read SCALED from file DATA header "SCAL";
@@ -391,7 +397,7 @@ Formula SHARED("cloth") = 1 - SHARED("food");)");
   }
   EXPECT_THAT(stage, ElementsAre("update SPEND", "write SPEND SPND", "write SHARE C003", "write TASTE TAST",
                                  "update PRICE", "write PRICE C006", "update RATE", "write RATE C007",
-                                 "write RATE RATE", "update SIZE", "write SIZE SIZE"));
+                                 "write RATE RATE", "update SIZE", "write SIZE SIZE", "write SIZE FOOD"));
 }
 
 TEST(Scanner, TellsWordsApart) {
