@@ -67,6 +67,9 @@ TEST_F(DialogueTest, CommandsMakeTheClosure) {
           "Your input 4 is larger than expected."},
          {"n\n\nsx t f delB\nsw t p\nsw t f\nsw t y\nsxs x\n1\n2\nf\nwx x t\nsns x\n1\n2\nwn p\nf\n\n\n",
           "exogenous p delB f ;\nrest endogenous ;\n", "does not have the same number of components as 'f'"},
+         {"n\n\nsx p f delB\nsxs t\n1\n1\nsw t p\nsns t\n1\n1\nf\n\n\n",
+          "exogenous p delB f ;\nrest endogenous ;\n",
+          "Components of 't' are a mixture of exogenous/endogenous."},
          {"n\n\nf\nfoo\n? sw foo\na\nn\na\ny\ng\nn\nn\ns\ng\n\n", "E-No closure has been specified",
           "There is no command called 'foo'"}},
         askClosure);
@@ -107,6 +110,8 @@ TEST_F(DialogueTest, ShocksAreChosenAndMeasured) {
           "(3 of these components were already shocked.)"},
          {"L\na t(\"food\")\na t(\"food\")\n? c\nf\ny\n", "shock t 1 = uniform 1 ;\n",
           "Some components of 't' have been specified more than once."},
+         {"L\ns t\n2\n1,2\nf\ny\n", "shock t 1-2 = uniform 1 ;\n",
+          "Total number of components shocked is 2."},
          {"L\ns t\n1\n9\na f\nf\ny\n", "shock f = uniform 1 ;\n", "No change made to the variable 't'."},
          {"s\nn\ns\n1\n9\na\nn\ny\n", "shock delB = uniform 1 ;\n", "is out of range"}},
         askShocks);

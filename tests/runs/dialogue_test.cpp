@@ -85,9 +85,10 @@ TEST_F(DialogueTest, NoResultTakesThePlaceOfTheShocks) {
   write("after.har", "2 real ;\n10 20\n");
   write("needs.txt", "2 real ;\n10 20\n");
   const Ending ending = answer(MARKET, start + closure + "j\n\n" + files +
-                                           "1\nneed\nn\nn\nf\nafter.har\n\nneeds.txt\na\nMore\n**end\n");
+                                           "1\nneed\nn\nn\nf\nafter.har\n\nneeds.txt\na\nMore!!\n**end\n");
   EXPECT_EQ(ending.status, 0) << ending.told;
   EXPECT_THAT(contentOf("market.cmf"), HasSubstr("shock need = file \"needs.txt\" ;"));
+  EXPECT_THAT(contentOf("market.cmf"), testing::EndsWith("\nMore!!;\n"));  // else a remark would begin there
 }
 
 TEST_F(DialogueTest, TheCommandFileTellsWhichDataWereTyped) {
