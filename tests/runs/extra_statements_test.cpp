@@ -65,8 +65,10 @@ xwrite (postsim) VALUE to file MORE header "NEW" ;)");
 TEST_F(ExtraStatements, MakeSetsInEveryWay) {
   har::Writer more("sets.har");
   more.texts("NAME", "", {"cheese", "dates"}, 12);
-  more.integers("PICK", "", {2});
   more.close();
+  har::Writer data = longer("market.har");
+  data.integers("PICK", "", {2});
+  data.close();
   const Ending ending = runWith(R"(
 xfile SETS "sets.har" ;
 file SETS = others.har ;
@@ -81,7 +83,7 @@ xset DEAR = GOODS ranked down by VALUE ;
 xset (intertemporal) YEARS (t[-1] - t[2]) ;
 xset (non_intertemporal) COPY = YEARS ;
 xset PICKED size 1 ;
-xsubset (by_numbers) PICKED is subset of GOODS read element numbers from file SETS header "PICK" ;
+xsubset (by_numbers) PICKED is subset of GOODS read element numbers from file DATA header "PICK" ;
 xwrite (set) LIST to file MORE header "LIST" ;
 xwrite (set) ALL to file MORE header "ALL" ;
 xwrite (set) BOTH to file MORE header "BOTH" ;
@@ -101,6 +103,7 @@ xwrite (all,p,PICKED) VALUE(p) to file MORE header "PICK" ;)");
       {"COPY", {"t-1", "t0", "t1", "t2"}}};
   for (const auto& [header, elements] : sets) EXPECT_EQ(file.texts(header), elements) << header;
   EXPECT_THAT(reals(file, "PICK"), ElementsAre(160));
+  EXPECT_THAT(har::Reader("after.har").integers("PICK").values, ElementsAre(2));  // for the next run
 }
 
 TEST_F(ExtraStatements, ShocksCanComeFromAFileThatTheRunWrites) {

@@ -52,6 +52,7 @@ xwrite MAPNUMB to file OUT header "NUMB" ;
 xpostsim (begin) ;
 xwrite MAPLATE to file OUT header "LATE" ;
 xwrite GROUP2GOOD("two") to file OUT header "TWO" ;
+xwrite NOTHING to file OUT header "ZERO" ;
 xpostsim (end) ;)");
   ASSERT_EQ(ending.status, 0) << ending.told;
   har::Reader out("out.har"), after("after.har"), prices("prices.har");
@@ -59,6 +60,7 @@ xpostsim (end) ;)");
   for (const char* mapping : {"HEAD", "TEXT", "TYPE", "NUMB", "LATE"})
     EXPECT_THAT(out.integers(mapping).values, ElementsAre(1, 1, 2)) << mapping;
   EXPECT_THAT(out.integers("TWO").values, ElementsAre(2));  // a place in a set that only the reports know
+  EXPECT_THAT(out.reals("ZERO").values, ElementsAre(0));
   EXPECT_THAT(har::Reader("late.har").texts("DEAR"), ElementsAre("cloth", "bread", "apples"));
   EXPECT_THAT(after.reals("Y").values, ElementsAre(11, 33));
   EXPECT_THAT(after.reals("Z").values, ElementsAre(22));
@@ -68,6 +70,7 @@ xpostsim (end) ;)");
   EXPECT_THAT(after.texts("MLAT"), ElementsAre("cloth", "bread"));
   EXPECT_THAT(prices.reals("PRIC").values, ElementsAre(1.1F, 1, 1.1F));
   EXPECT_THAT(after.reals("SPAR").values, ElementsAre(5.5F));
+  EXPECT_EQ(after.find("SPAR")->longName, "which a file holds in part");  // it had none
   har::Reader initial("run-suifil.ud0");
   EXPECT_THAT(initial.reals(initial.names().back()).values, ElementsAre(11, 5.5F, 11));
   EXPECT_THAT(contentOf("typed-after.txt"), HasSubstr("5.5000000"));
@@ -78,11 +81,13 @@ xpostsim (end) ;)");
 
 /// The changes of each step start from zero, also those of components without an update.
 TEST_F(DataForms, WhatNoUpdateReachesStaysAsItIs) {
-  const Ending ending = runWith({"food", "food", "other"}, {}, "euler ;\nsteps = 2 4");
+  const Ending ending = runWith({"food", "food", "other"}, "slc file = no ;\n", "euler ;\nsteps = 2 4");
   ASSERT_EQ(ending.status, 0) << ending.told;
   EXPECT_THAT(har::Reader("prices.har").reals("PRIC").values,
               testing::Pointwise(testing::FloatNear(1e-5F), {1.1F, 1.0F, 1.1F}));
-  EXPECT_GT(SolutionReader("run.sl4").changes("r")[1], 15);  // bread grows beyond 20 in the first step
+  SolutionReader solution("run.sl4");
+  EXPECT_GT(solution.changes("r")[1], 15);  // bread grows beyond 20 in the first step
+  EXPECT_THAT(solution.file().reals("LEVB").values, ElementsAre(50));
 }
 
 TEST_F(DataForms, TheTerminalTellsWhatToType) {
