@@ -98,6 +98,7 @@ TEST(Multistep, DebugSwitchesKeepTheExtrapolatedValue) {
 TEST(Multistep, AnAttemptThatCannotBeShorterIsTheLast) {
   setup::options.automatic.on = true;
   setup::options.automatic.shortest = 0.4999997F;
+  setup::options.automatic.continuesAtShortest = true;  // with results, if there are any
   setup::options.subintervals = 2;
   for (const bool continues : {false, true}) {
     setup::options.automatic.continuesAtShortest = continues;
@@ -110,6 +111,30 @@ TEST(Multistep, AnAttemptThatCannotBeShorterIsTheLast) {
     EXPECT_EQ(subintervals.isTakenAnyway(), continues);
     EXPECT_EQ(subintervals.kgacok({.inRange = false}), continues ? Decision::Accepted : Decision::Stop);
   }
+}
+
+TEST(Multistep, GoodSubintervalsAreFollowedByLongerOnes) {
+  setup::options.subintervals = 10;
+  setup::options.automatic.on = setup::options.automatic.judgesSolution = true;
+  setup::options.automatic.judgesData = false;
+  for (const auto& [percent, good, length] :
+       {std::tuple{80.0F, 10, 0.12}, {80.0F, 9, 0.11}, {100.0F, 10, 0.102}}) {
+    setup::options.automatic.percent = percent;
+    kgpf1 = {};
+    Subintervals subintervals;
+    EXPECT_TRUE(subintervals.next());
+    EXPECT_EQ(subintervals.kgacok({.data = {10}, .solution = {10 - good, 0, 0, 0, 0, 0, good}}),
+              Decision::Accepted);
+    EXPECT_NEAR(subintervals.length(), length, 1e-6) << percent << ' ' << good;
+  }
+}
+
+TEST(Multistep, SummariesTellTheLeastAgreementOfAll) {
+  AccuracyTally all, later;
+  all.add({Convergence::Confident, 5, 6});
+  later.add({Convergence::Confident, 2, 4});
+  all.add(later);
+  EXPECT_EQ(all.leastFigures[static_cast<std::size_t>(Convergence::Confident)], 2);
 }
 
 TEST(Multistep, FiguresOfAgreement) {

@@ -141,6 +141,10 @@ TEST_F(AutomaticAccuracyRun, PassesByWhereThereIsNoSolution) {
   EXPECT_NEAR(solution.changes("y")[0], 10, 1e-4);
   EXPECT_THAT(contentOf("run.out"),
               HasSubstr("(Will redo this subinterval to try to avoid this singularity.)"));
+  // Shorter steps don't help where it begins.
+  writeMarket("market.har", {{"apples", 1, 40, 40, -1, 5}, goods[1]});
+  const std::string told = run(MARKET, "run", commandsFor("automatic accuracy = yes ;\n")).told;
+  EXPECT_THAT(told, testing::AllOf(HasSubstr("E-LHS numerically singular"), Not(HasSubstr("Redoing"))));
 }
 
 }  // namespace
