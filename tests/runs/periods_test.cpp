@@ -13,13 +13,14 @@ class Periods : public RunTest {
   static Ending runWith(int last, const std::string& statements) {
     har::Writer data("data.har");
     data.integers("NT", "", {last});
+    data.integers("STAF", "", {7});
     data.close();
-    return run(
-        PERIODS, "run",
-        "file DATA = data.har ;\nexogenous g x(\"t[0]\") ;\nrest endogenous ;\nshock g = uniform 2 ;\nmethod = "
-        "johansen ;\nverbal description = Periods ;\nxfile (new) OUT \"out.har\" ;\n" +
-            statements);
+    return run(PERIODS, "run",
+               simulation + "file DATA = data.har ;\nxfile (new) OUT \"out.har\" ;\n" + statements);
   }
+  static inline const std::string simulation =
+      "exogenous g x(\"t[0]\") ;\nrest endogenous ;\nshock g = uniform 2 ;\nmethod = johansen ;\n"
+      "verbal description = Periods ;\n";
 };
 
 TEST_F(Periods, SizesFollowTheData) {
@@ -30,6 +31,7 @@ xset (intertemporal) INNER (t[2] - t[NT-1]) ;
 xsubset INNER is subset of TIME ;
 xset PAIRS = YEARS x WORKERS ;
 xset OLD maximum size 9 size NT ;
+xset TEAM size STAFF ;
 xwrite K to file OUT header "K" ;
 xwrite AGE to file OUT header "AGE" ;
 xwrite (all,t,INNER) K(t) to file OUT header "INNR" ;
@@ -37,6 +39,7 @@ xwrite (set) YEARS to file OUT header "YEAR" ;)");
     ASSERT_EQ(ending.status, 0) << ending.told;
     EXPECT_THAT(ending.told, HasSubstr("[Converting intertemporal set to non-intertemporal]"));
     EXPECT_THAT(ending.told, HasSubstr(filled("Set 'PAIRS'\n   [Set has size {}.]", last * (last + 1))));
+    EXPECT_THAT(ending.told, HasSubstr("Set 'TEAM'\n   [Set has size 7.]"));
     har::Reader out("out.har");
     EXPECT_EQ(out.texts("YEAR"), names);
     const std::vector<float> capital = out.reals("K").values;
@@ -48,6 +51,12 @@ xwrite (set) YEARS to file OUT header "YEAR" ;)");
     for (std::size_t t = 0; t < growth.size(); ++t)
       EXPECT_NEAR(growth[t], 2.0 * static_cast<double>(t), 1e-5);
   }
+}
+
+TEST_F(Periods, KeepTheirNumbersInARunFromAnEquationsFile) {
+  ASSERT_EQ(runWith(2, "equations file = run ;").status, 0);
+  SolutionReader again = simulate(PERIODS, simulation + "use equations file run ;\n", "again");
+  EXPECT_EQ(again.file().integers("SIST").values, har::Reader("run.sl4").integers("SIST").values);
 }
 
 TEST_F(Periods, ParametersThatDontFitAreRefusedBeforeAnythingIsSolved) {
