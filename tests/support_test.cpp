@@ -355,10 +355,11 @@ TEST(Support, ASignalWaitsUntilAllResultsHaveTheirNames) {
   for (int i = 0; i < number; ++i) EXPECT_TRUE(fs::exists(std::to_string(i))) << i;
 }
 
-TEST(Support, ASignalToACopyLeavesTheFilesOfTheRunAlone) {
+TEST(Support, NoCopyOfTheRunDeletesItsFiles) {
   takeSignals();
-  const NewFile file("result");
+  NewFile file("result");
   ChildProcess([] { return pause(); }).stop();
+  ChildProcess([&file] { return file.remove(), 0; }).wait();
   EXPECT_TRUE(fs::exists(file.place()));
 }
 
