@@ -214,15 +214,17 @@ TEST_F(Bounds, HoldPricesBetweenThem) {
   for (const auto& [wanted, offered, cost, work] : std::initializer_list<std::array<double, 4>>{
            {50, 0, 100, 0}, {-30, 0, 20, -30}, {30, 25, 0, 30}, {-5, 0, 100, 40}, {5, 30, 150, -50}}) {
     SolutionReader solution = simulate(
-        BOUNDS, filled("exogenous p_WANTED p_OFFERED p_COST p_WORK ;\nrest endogenous ;\n"
+        BOUNDS, filled("exogenous p_WANTED p_OFFERED p_COST p_WORK p_HARVEST ;\nrest endogenous ;\n"
                        "verbal description = Bounds;\nshock p_WANTED = {} ;\nshock p_OFFERED = {} ;\n"
-                       "shock p_COST = {} ;\nshock p_WORK = {} ;\nmethod = gragg ;\nsteps = 8 16 24 ;\n",
+                       "shock p_COST = {} ;\nshock p_WORK = {} ;\nshock p_HARVEST = uniform 60 ;\n"
+                       "method = gragg ;\nsteps = 8 16 24 ;\n",
                        wanted, offered, cost, work));
     const double rate = std::clamp((100 + wanted) / (100 + offered), 0.9, 1.1),
                  wage =
                      std::max(1 + work / 100, 0.16 * 4 * (1 + cost / 100));  // 0.4*PRICES when at its minimum
     EXPECT_NEAR(solution.changes("p_RATE")[0], 100 * (rate - 1), 2e-3) << wanted;
     EXPECT_NEAR(solution.changes("p_WAGE")[0], 100 * (wage - 1), 2e-3) << wanted;
+    EXPECT_THAT(solution.changes("p_PRICE"), testing::Pointwise(testing::FloatNear(5e-3F), {-37.5F, -20.0F}));
     EXPECT_NEAR(solution.changes("p_PRICES")[0], 100 * (std::sqrt(wage * (1 + cost / 100)) - 1), 5e-3)
         << wanted;
   }
