@@ -294,6 +294,12 @@ class StatementTest : public DataTest {
                .arguments = {{""}, {""}},
                .labelled = false},
               eight);
+    out.reals({.name = "ONE",
+               .sizes = extentsOf(2),
+               .rank = 1,
+               .coefficient = "MAKE",
+               .arguments = {{"SRC", har::Argument::Kind::Known, {"dom", "imp"}}}},
+              {7, 8});
     out.close();
     fill(std::vector<float>(8, 0));
   }
@@ -345,6 +351,14 @@ TEST_F(StatementTest, APartIsReadIntoItsPlace) {
   write("data.txt", "3 ;\n10 20 30\n");
   kgscrs(first, s);
   EXPECT_THAT(makeNow(), ElementsAre(0, 0, 0, 0, 10, 20, 0, 30));
+  // On the file an argument that stands at one element may be missing.
+  kgchel.sets = Severity::Fatal;
+  s = reading(make, arrays, "ONE");
+  s.part = ArrayPart::Subsets;
+  s.over = {com, src};
+  s.elements = {2, 0};
+  kgscrs(first, s);
+  EXPECT_THAT(makeNow(), ElementsAre(0, 7, 0, 0, 10, 8, 0, 30));
 }
 
 TEST_F(StatementTest, UpdatedValuesStayInMemory) {

@@ -68,6 +68,7 @@ TEST_F(ExtraStatements, MakeSetsInEveryWay) {
   more.close();
   har::Writer data = longer("market.har");
   data.integers("PICK", "", {2});
+  data.integers("TWIN", "", {2, 2});
   data.close();
   const Ending ending = runWith(R"(
 xfile SETS "sets.har" ;
@@ -104,6 +105,10 @@ xwrite (all,p,PICKED) VALUE(p) to file MORE header "PICK" ;)");
   for (const auto& [header, elements] : sets) EXPECT_EQ(file.texts(header), elements) << header;
   EXPECT_THAT(reals(file, "PICK"), ElementsAre(160));
   EXPECT_THAT(har::Reader("after.har").integers("PICK").values, ElementsAre(2));  // for the next run
+  EXPECT_THAT(runWith("xset TWINS size 2 ;\nxsubset (by_numbers) TWINS is subset of GOODS "
+                      "read element numbers from file DATA header \"TWIN\" ;\n")
+                  .told,
+              HasSubstr("found two equal to 2."));
 }
 
 TEST_F(ExtraStatements, ShocksCanComeFromAFileThatTheRunWrites) {
