@@ -411,6 +411,8 @@ TEST_F(Results, CommandFileChoosesResultsAndSubtotals) {
   EXPECT_EQ(subtotals[0].description, "what prices do");
   EXPECT_THAT(subtotals[0].components.lists().counts, ElementsAre(0, 1, 0));
   EXPECT_THAT(subtotals[1].components.lists().components, ElementsAre(1, 3));
+  closure::shocks = Shocks(closure::shocks.components().variables());
+  EXPECT_EQ(uxuist()[1].components.total(), 0);  // without shocks they have no part in it
   ovcm::commandFile = "market.cmf";
   kgpf1.subintervals = 4;
   EXPECT_THAT(uxvdcf({Method::Euler, {3, 5}}),

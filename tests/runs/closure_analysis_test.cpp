@@ -73,7 +73,8 @@ TEST_F(ClosureAnalysisRun, AlteredEquationsHelpToFindWhyASystemIsSingular) {
   const std::string instructions =
       "file DATA = market.har ;\nupdated file DATA = after.har ;\nverbal description = Wrong;\n"
       "exogenous need capacity(\"bread\") x(\"bread\") delStock side ;\nrest endogenous ;\n"
-      "shock side = 10 ;\nsteps = 2 4 6 ;\nsubintervals = 2 ;\n";
+      "shock side = 10 ;\nshock need = uniform 10 ;\nshock capacity(\"bread\") = 10 ;\nsteps = 2 4 6 ;\n"
+      "subintervals = 2 ;\n";
   const Ending refused = run(MARKET, "run", instructions);
   EXPECT_EQ(refused.status, 1);
   EXPECT_THAT(refused.told, HasSubstr("Structural rank is 5. Hence rank deficiency is 1."));
@@ -89,6 +90,8 @@ TEST_F(ClosureAnalysisRun, AlteredEquationsHelpToFindWhyASystemIsSingular) {
   EXPECT_THAT(solution.file().texts("STSE"), testing::ElementsAre(testing::MatchesRegex("E_[px]..bread..")));
   EXPECT_THAT(solution.file().texts("STSV"),
               testing::ElementsAre(testing::MatchesRegex("(p|x|capacity).apples.")));
+  const std::string idle = solution.file().texts("STSV")[0];
+  EXPECT_EQ(solution.results(idle.substr(0, idle.find('(')))[0], 0);
   EXPECT_EQ(solution.results("area")[0], 20);  // the whole shock in one linear step
 }
 
