@@ -47,6 +47,8 @@ TEST_F(Quota, BindsWhenImportsReachIt) {
            {{50, 10, -10, -40}, 0, "method = newton ;\nsteps = 1 ;\n"},
            {{50, 10, -10, -40}, 0, gragg + "complementarity redo_steps = no ;\n"},
            {{50, 10, -10, -40}, 0, "method = euler ;\nsteps = 10 ;\ncomplementarity do_acc_run = no ;\n"},
+           // Two states change in one step.
+           {{50, 30, -10, -40}, 0, "method = euler ;\nsteps = 1 ;\ncomplementarity do_acc_run = no ;\n"},
            {{50, 10, -10, -40}, 0, "method = newton ;\nsteps = 1 ;\ncomplementarity do_acc_run = no ;\n"},
            {{0, 0, 0, 0}, 1, gragg},
            {{20, -31, 51, -59, 79},
