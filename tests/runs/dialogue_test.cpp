@@ -81,6 +81,13 @@ TEST_F(DialogueTest, AnswersMakeACommandFileThatGivesTheSameResults) {
   EXPECT_EQ(contentOf("market.cmf"), changed);
 }
 
+TEST_F(DialogueTest, RefusedAnswersLeaveNoTrace) {
+  const Ending ending = answer(MARKET, start + closure + "m\n2 5\n\n0.3\n" + "m\n2 4\n\n\n" + files + end);
+  EXPECT_EQ(ending.status, 0) << ending.told;
+  const std::string told = "Value of Harwell parameter U to be used is  ";
+  EXPECT_THAT(ending.told.substr(ending.told.rfind(told)), testing::StartsWith(told + "0.1000"));
+}
+
 TEST_F(DialogueTest, NoResultTakesThePlaceOfTheShocks) {
   write("after.har", "2 real ;\n10 20\n");
   write("needs.txt", "2 real ;\n10 20\n");
