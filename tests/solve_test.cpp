@@ -1187,17 +1187,20 @@ TEST(Kernels, ScaleAwayFactorsOfRowsAndColumns) {
 
 /// Values so far apart that what is left without the first pair has no full diagonal any more.
 TEST(Kernels, FindWhatIsSingularWhereTheRestLacksEntries) {
-  const lu::Matrix matrix = matrixOf(leftSide(4, {{1, 1, 3e-5F},
-                                                  {2, 1, -3e9F},
-                                                  {2, 2, 2e9F},
-                                                  {1, 3, 2.0F},
-                                                  {3, 3, -3e-7F},
-                                                  {4, 3, -0.2F},
-                                                  {4, 4, 3e-9F}}));
+  const lu::Matrix matrix = matrixOf(leftSide(5, {{1, 1, -4e15F},
+                                                  {5, 1, 0.03F},
+                                                  {1, 2, -5e15F},
+                                                  {3, 3, 4e-7F},
+                                                  {2, 4, -5e-11F},
+                                                  {3, 4, 2e4F},
+                                                  {4, 4, 5e-11F},
+                                                  {2, 5, -5e-11F},
+                                                  {4, 5, 5e-11F},
+                                                  {5, 5, -6e14F}}));
   const lu::Outcome deficiency = lu::findDeficiency(matrix, {});
-  EXPECT_LT(deficiency.rank, 4);
-  EXPECT_EQ(deficiency.idleRows.size(), 4 - deficiency.rank);
-  EXPECT_EQ(deficiency.idleColumns.size(), 4 - deficiency.rank);
+  EXPECT_LT(deficiency.rank, 5);
+  EXPECT_EQ(deficiency.idleRows.size(), 5 - deficiency.rank);
+  EXPECT_EQ(deficiency.idleColumns.size(), 5 - deficiency.rank);
 }
 
 }  // namespace

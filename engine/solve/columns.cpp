@@ -321,7 +321,7 @@ bool solveAll(const PassSystem& system, SolverMemory::Content& memory,
     // With pivots from before a system that is singular now can look solved. The size of its solution shows
     // it, where there is another one to compare it with.
     const bool isDoubtful = judges && (system.at.pass == 1 || variesMuch(system.at, work.sizeOf(0), memory));
-    if (isDoubtful && !lu::isSound(memory.factors)) return false;
+    if (isDoubtful && !lu::isSound(memory.factors, lu::quick)) return false;
     for (int c = 0; c < static_cast<int>(some.size()); ++c) {
       work.warnOfChanges(c, label(c));
       if (system.settings.warn) report.inaccurate += work.warnOfEquations(c, label(c));

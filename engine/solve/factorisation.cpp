@@ -191,7 +191,7 @@ class Factorisation {
     sayCalling(method_.factors);
     setValues();
     lu::factorise(memory_.factors);
-    if (!lu::isSound(memory_.factors)) return system_.rowFactor.empty() ? scaleAndAnalyse() : refuse();
+    if (!lu::isSound(memory_.factors, careful_ ? lu::thorough : lu::quick)) return tryHarder();
     ovaprw(filled("during call to {}", method_.factors));
     times.tell(" ", method_.indent, method_.factors);
     tellSize();
@@ -199,7 +199,7 @@ class Factorisation {
 
   lu::Controls controls() const {
     lu::Controls controls;
-    controls.threshold = std::clamp(settings_.threshold, 0.01F, 1.0F);
+    controls.threshold = std::clamp(settings_.threshold, careful_ ? 0.5F : 0.01F, 1.0F);
     controls.fullDensity = debugs<140>() ? 1 : debugs<207>() ? 0.5F : settings_.fullDensity;
     controls.everywhere = settings_.markowitz;
     controls.diagonal = debugs<154>() && !settings_.older;
@@ -239,12 +239,19 @@ class Factorisation {
     }
   }
 
-  /// Small units of money can make sound pivots look weak.
-  void scaleAndAnalyse() {
+  /// Small units of money can make sound pivots look weak. Those that still do are weak indeed.
+  void tryHarder() {
+    if (careful_) return refuse();
     std::feclearexcept(FE_ALL_EXCEPT);  // nothing of these factors is used
-    scale(system_);
+    const bool scales = system_.rowFactor.empty();
+    if (scales) {
+      scale(system_);
+    } else {
+      careful_ = true;
+    }
     analyse(planAnalysis(system_, memory_));
-    if (!report_.singular) say("\n (Have scaled the equations since their values differ much in size.)\n");
+    if (scales && !report_.singular)
+      say("\n (Have scaled the equations since their values differ much in size.)\n");
   }
 
   /// Tells the user what makes the matrix singular.
@@ -288,6 +295,7 @@ class Factorisation {
   const Method& method_ = settings_.older ? older : current;
   SolverMemory::Content& memory_;
   SolveReport& report_;
+  bool careful_ = false;  ///< only large pivots will do: others have failed in scaled equations
   Times all_{settings_.reportTimes};
 };
 

@@ -150,4 +150,22 @@ TEST_F(EconomyRun, IsRefusedWhenNothingMeasuresPrices) {
   EXPECT_THAT(open.told, testing::Not(testing::HasSubstr("Structural")));
 }
 
+/// Where incomes follow wages or prices in unusual ways, pivots that seem good at first can be poor.
+TEST_F(EconomyRun, IsSolvedInUnusualClosures) {
+  makeEconomy();
+  for (const std::string swaps :
+       {"swap f3toth = xlab_og(\"transport\") ;\n", "swap ftaxhou = p1prim_i ;\nswap f_entinctax = f5tot ;\n",
+        "swap f3toth = w0gdpinc ;\nswap ftaxhou = p0gdpexp_p1prim ;\n"}) {
+    SCOPED_TRACE(swaps);
+    const std::string text = commands(swaps + "method = johansen ;\nshock t0imp = uniform -1 ;\n");
+    SolutionReader usual = simulate(PROGRAM, text),
+                   older = simulate(PROGRAM, text + "M28 = yes ;\n", "older");
+    for (const std::string& variable : usual.variables()) {
+      const std::vector<float> expected = older.changes(variable), found = usual.changes(variable);
+      for (std::size_t c = 0; c < expected.size(); ++c)
+        EXPECT_NEAR(found[c], expected[c], 1e-3 * std::max(1.0F, std::abs(expected[c]))) << variable;
+    }
+  }
+}
+
 }  // namespace

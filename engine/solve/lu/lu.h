@@ -123,8 +123,15 @@ Outcome factorise(Factors& factors);
 /// to swap. Columns without a pivot are listed. Returns the rank.
 int factoriseFull(int size, float* matrix, int* swap, std::vector<int>& idleColumns);
 
-/// Whether the factors find a solution that is known. Those of a singular matrix don't.
-bool isSound(const Factors& factors);
+/// How many refinements an error has to vanish in, and in how many ways values are moved meanwhile.
+struct Trial {
+  int refinements, ways;
+};
+constexpr Trial quick{3, 2}, thorough{10, 8};
+
+/// Whether refinement with the factors makes an error vanish. With those of a singular matrix it never does,
+/// with poor pivots not in a quick trial.
+bool isSound(const Factors& factors, const Trial& trial);
 
 /// The rows and columns that keep a matrix from being solved, in pairs: what is left without them can be
 /// solved. Each pair takes an analysis, so that the search ends after this many.

@@ -1,17 +1,15 @@
 // Whether factors can be trusted. A pivot that should be zero is rounding instead, and everything that is
-// solved with it is rounding too; its size alone doesn't tell. So the factors have to find a solution that is
-// known, while all values are moved by no more than rounding. Sound factors don't mind; a pivot that is
-// rounding alone may fit values that have moved one way, but then not the other way.
+// solved with it is rounding too; its size alone doesn't tell. So refinement has to make an error vanish
+// while all values are moved by rounding. With good pivots it soon does, with poor ones after all; a pivot
+// that is rounding alone may fit values that have moved one way, but never all ways.
 //
-// What a singular matrix lacks is found pair by pair. The last diagonal block that misses its part of the
-// known solution is a singular one, and the column that is farthest off there can't be solved for. The same
-// factors tell which rows cancel out. With a single 1 where the two meet the pair is out of the way, and the
-// next one shows.
+// What a singular matrix lacks is found pair by pair. The last diagonal block that keeps an error is a
+// singular one, and the column with the largest error there can't be solved for. The same factors tell which
+// rows cancel out. With a single 1 where the two meet the pair is out of the way, and the next one shows.
 
 #include <algorithm>
 #include <cfenv>
 #include <cmath>
-#include <functional>
 #include <limits>
 
 #include "solve/lu/lu.h"
@@ -20,8 +18,8 @@ namespace lu {
 namespace {
 
 constexpr double rounding = std::numeric_limits<float>::epsilon();
-/// Sound factors of large economies miss by 3e-6 at most, others by 2e-3 at least.
-constexpr double tolerance = 1e-4;
+/// What refinement may leave of an error.
+constexpr float tolerance = 1e-4F;
 
 /// Between -1 and 1 for every count, without a pattern: rounding has none either.
 double scattered(std::size_t count) {
@@ -30,59 +28,64 @@ double scattered(std::size_t count) {
   return static_cast<int>(mixed ^ mixed >> 13) / 2147483648.0;
 }
 
-/// right -= A x, with every value of A moved by up to this part of it.
-void subtractProduct(const Factors& factors, double most, const std::vector<double>& x,
-                     std::vector<double>& right) {
+/// The part of an error that refinement finds while every value of the matrix is moved up or down, by half of
+/// rounding at least. Each way does so differently.
+std::vector<float> findError(const Factors& factors, int way, const std::vector<float>& error) {
+  std::vector<double> sum(error.size(), 0);
+  std::size_t count = factors.value.size() * static_cast<std::size_t>(way);
   for (int p = 0; p < factors.size; ++p) {
-    const double value = x[factors.order.column[p]];
-    for (int k = factors.start[p]; k < factors.start[p + 1]; ++k)
-      right[factors.order.row[factors.row[k]]] -= factors.value[k] * (1 + most * scattered(k)) * value;
+    const double value = error[factors.order.column[p]];
+    for (int k = factors.start[p]; k < factors.start[p + 1]; ++k) {
+      const double part = scattered(count++);
+      const double moved = 1 + rounding * (part + std::copysign(1, part)) / 2;
+      sum[factors.order.row[factors.row[k]]] += factors.value[k] * moved * value;
+    }
   }
+  std::vector<float> found(sum.begin(), sum.end());
+  solve<1>(factors, found.data());
+  return found;
 }
 
-/// By how much, relative to its size, the factors miss each component of a known solution when values move.
-std::vector<double> missesOf(const Factors& factors, double most) {
+/// What refinement leaves of an error in each component, relative to its first size.
+std::vector<float> errorsLeft(const Factors& factors, int way, int refinements) {
   const auto size = static_cast<std::size_t>(factors.size);
-  std::vector<double> wanted(size, 1), right(size, 0), found(size, 0);
+  std::vector<float> first(size, 1), left(size);
   for (int p = 0; p < factors.size; ++p) {
     float largest = 0;
     for (int k = factors.start[p]; k < factors.start[p + 1]; ++k)
       largest = std::max(largest, std::abs(factors.value[k]));
-    if (largest > 0) wanted[factors.order.column[p]] = (3 + scattered(p)) / largest;
+    if (largest > 0) first[factors.order.column[p]] = static_cast<float>((3 + scattered(p)) / largest);
   }
-  subtractProduct(factors, most, wanted, right);
-  std::vector<double> left = right;
-  std::vector<float> correction(size);
-  for (int round = 0; round < 3; ++round) {
-    std::copy(left.begin(), left.end(), correction.begin());
-    solve<1>(factors, correction.data());
-    std::transform(found.begin(), found.end(), correction.begin(), found.begin(), std::plus<double>());
-    left = right;
-    subtractProduct(factors, most, found, left);
+  std::vector<float> error = first;
+  float largest = 1;
+  for (int k = 0; k < refinements && largest > tolerance && std::isfinite(largest); ++k) {
+    const std::vector<float> found = findError(factors, way, error);
+    for (std::size_t i = 0; i < size; ++i) {
+      error[i] -= found[i];
+      left[i] = std::abs(error[i] / first[i]);
+      if (!std::isfinite(left[i])) left[i] = std::numeric_limits<float>::infinity();
+    }
+    largest = *std::max_element(left.begin(), left.end());
   }
-  for (std::size_t j = 0; j < size; ++j)
-    found[j] = std::abs(found[j] / wanted[j] + 1);  // right was -A wanted
-  return found;
+  return left;
 }
 
-/// The column that is farthest off in the last block that misses anything; -1 when the factors are sound.
+/// The column with the largest error in the last block that keeps one. A few refinements show it, but a
+/// single way can hide it.
 int findUnsolved(const Factors& factors) {
-  const std::vector<double> misses[] = {missesOf(factors, rounding), missesOf(factors, -rounding)};
-  for (auto block = factors.order.blocks.rbegin(); block != factors.order.blocks.rend(); ++block) {
-    int worst = -1;
-    double most = tolerance;
-    for (int p = block->first; p < block->end(); ++p) {
-      const int column = factors.order.column[p];
-      for (const std::vector<double>& miss : misses) {
-        if (!std::isfinite(miss[column])) return column;
-        if (miss[column] <= most) continue;
-        worst = column;
-        most = miss[column];
-      }
-    }
-    if (worst >= 0) return worst;
+  std::vector<float> most(static_cast<std::size_t>(factors.size), 0);
+  for (int way = 0; way < thorough.ways; ++way) {
+    const std::vector<float> left = errorsLeft(factors, way, quick.refinements);
+    for (std::size_t i = 0; i < left.size(); ++i) most[i] = std::max(most[i], left[i]);
   }
-  return -1;
+  const std::vector<int>& columns = factors.order.column;
+  int worst = 0;
+  for (auto block = factors.order.blocks.rbegin(); block != factors.order.blocks.rend(); ++block) {
+    worst = *std::max_element(columns.begin() + block->first, columns.begin() + block->end(),
+                              [&](int a, int b) { return most[a] < most[b]; });
+    if (most[worst] > tolerance) break;
+  }
+  return worst;
 }
 
 /// A row in the block of an unsolved column that says what others say already.
@@ -119,10 +122,12 @@ void replaceColumn(Matrix& matrix, int column, int row, float value) {
 
 }  // namespace
 
-bool isSound(const Factors& factors) {
+bool isSound(const Factors& factors, const Trial& trial) {
   std::fenv_t noticed;  // what overflows here is no concern of the program
   std::feholdexcept(&noticed);
-  const bool sound = findUnsolved(factors) < 0;
+  bool sound = true;
+  for (int way = 0; sound && way < trial.ways; ++way)
+    sound = std::ranges::max(errorsLeft(factors, way, trial.refinements)) <= tolerance;
   std::fesetenv(&noticed);
   return sound;
 }
@@ -141,8 +146,8 @@ Outcome findDeficiency(Matrix matrix, const Controls& controls) {
       Factors factors = prepare(matrix, analysis.order);
       const Outcome outcome = factorise(factors);
       const bool lacksPivot = !outcome.idleColumns.empty();
+      if (!lacksPivot && isSound(factors, thorough)) break;
       column = lacksPivot ? outcome.idleColumns.front() : findUnsolved(factors);
-      if (column < 0) break;
       row = lacksPivot ? outcome.idleRows.front() : findNeedless(factors, column);
     }
     // Rows and columns come back only where values have overflown.
