@@ -204,7 +204,7 @@ class TablePrinter {
     for (int j = first; j <= std::min(last, columns_); ++j) {
       if (value(row, j) != value(row - 1, j)) return false;
     }
-    return first <= columns_;
+    return first <= columns_ && (last <= columns_ || rowTotal(row) == rowTotal(row - 1));
   }
 
   void printRows(int first, int last) {
