@@ -2,15 +2,16 @@
 // entry of each as its pivot; then everything to its right is brought up to date at once. A column without a
 // pivot is passed over, and the next one looks for its pivot in the same row.
 //
-// Nearly all work is one product, computed tile by tile in registers. Processors with wider registers run the
-// same code compiled for them; every element is computed in the same order, so the results don't depend on
-// the processor.
+// Nearly all work is one product, which BLAS computes.
 
 #include <algorithm>
 #include <cmath>
 #include <cstring>
 
 #include "solve/lu/lu.h"
+
+extern "C" void sgemm_(const char*, const char*, const int*, const int*, const int*, const float*, const float*,
+                       const int*, const float*, const int*, const float*, float*, const int*);
 
 namespace lu {
 namespace {
@@ -24,60 +25,15 @@ struct View {
   float* at(int row, int column) const { return first + column * stride + row; }
 };
 
-constexpr int lanes = 8;
-using Lanes = float __attribute__((vector_size(lanes * sizeof(float))));
-
-/// target -= left * right for a tile of 2 * lanes rows and some columns.
-template <int Columns>
-[[gnu::always_inline]] inline void subtractTile(View left, View right, View target, int depth) {
-  Lanes sum[Columns][2];
-  for (int j = 0; j < Columns; ++j) std::memcpy(sum[j], target.at(0, j), sizeof sum[j]);
-  for (int k = 0; k < depth; ++k) {
-    Lanes factor[2];
-    std::memcpy(factor, left.at(0, k), sizeof factor);
-    for (int j = 0; j < Columns; ++j) {
-      const float value = *right.at(k, j);
-      sum[j][0] -= factor[0] * value;
-      sum[j][1] -= factor[1] * value;
-    }
-  }
-  for (int j = 0; j < Columns; ++j) std::memcpy(target.at(0, j), sum[j], sizeof sum[j]);
+/// target -= left * right
+void subtractProduct(View left, View right, View target, int rows, int columns, int depth) {
+  if (rows == 0 || columns == 0) return;
+  const int strides[] = {static_cast<int>(left.stride), static_cast<int>(right.stride),
+                         static_cast<int>(target.stride)};
+  constexpr float minus = -1, one = 1;
+  sgemm_("N", "N", &rows, &columns, &depth, &minus, left.first, &strides[0], right.first, &strides[1], &one,
+         target.first, &strides[2]);
 }
-
-[[gnu::always_inline]] inline void subtractProductBody(View left, View right, View target, int rows,
-                                                       int columns, int depth) {
-  constexpr int tall = 2 * lanes, wide = 4;
-  int i = 0;
-  for (; i + tall <= rows; i += tall) {
-    const View some{left.at(i, 0), left.stride};
-    int j = 0;
-    for (; j + wide <= columns; j += wide) {
-      subtractTile<wide>(some, {right.at(0, j), right.stride}, {target.at(i, j), target.stride}, depth);
-    }
-    for (; j < columns; ++j) {
-      subtractTile<1>(some, {right.at(0, j), right.stride}, {target.at(i, j), target.stride}, depth);
-    }
-  }
-  for (int j = 0; i < rows && j < columns; ++j) {
-    for (int k = 0; k < depth; ++k) {
-      const float value = *right.at(k, j);
-      for (int r = i; r < rows; ++r) *target.at(r, j) -= *left.at(r, k) * value;
-    }
-  }
-}
-
-void subtractProductPlain(View left, View right, View target, int rows, int columns, int depth) {
-  subtractProductBody(left, right, target, rows, columns, depth);
-}
-#ifdef __x86_64__
-[[gnu::target("avx2")]] void subtractProductWide(View left, View right, View target, int rows, int columns,
-                                                 int depth) {
-  subtractProductBody(left, right, target, rows, columns, depth);
-}
-const auto subtractProduct = __builtin_cpu_supports("avx2") ? subtractProductWide : subtractProductPlain;
-#else
-const auto subtractProduct = subtractProductPlain;
-#endif
 
 /// Factorises the columns of a panel from the given row on, up to the first one without a pivot. Returns how
 /// many.
