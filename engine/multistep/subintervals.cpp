@@ -90,8 +90,10 @@ bool Subintervals::isDeemedInaccurate() {
   return true;
 }
 
+/// What leaves its range in the very last piece does so by rounding: it is to end at its bound.
 bool Subintervals::isTakenAnyway() const {
-  return automatic_.continuesAtShortest && ofNextAttempt(shortened(false, 0)) == length_;
+  const bool isExcused = automatic_.continuesAtShortest || 1 - done_ < nextToNothing;
+  return isExcused && ofNextAttempt(shortened(false, 0)) == length_;
 }
 
 Decision Subintervals::kgacok(const Attempt& attempt) {
@@ -102,7 +104,8 @@ Decision Subintervals::kgacok(const Attempt& attempt) {
     isRefused_ = false;
     return Decision::Accepted;
   }
-  const bool isJudged = attempt.finished && attempt.inRange;
+  const bool isJudged =
+      attempt.finished && (attempt.inRange || (!automatic_.continuesAtShortest && isTakenAnyway()));
   const double accuracy = isJudged ? accuracyOf(attempt) : 0;
   isRefused_ = !isJudged || accuracy < automatic_.percent || isDeemedInaccurate();
   if (isJudged) {
@@ -160,8 +163,6 @@ void Subintervals::goOn(double length) {
   const double before = length_;
   done_ = isLast() ? 1 : done_ + length_;
   length_ = fitted(length);
-  // A value that is to end at its bound misses it by rounding, however short the last subinterval is.
-  automatic_.continuesAtShortest |= 1 - done_ < nextToNothing;
   writeLog();
   if (done_ == 1) return say(" (Now have completed the whole simulation.)");
   say(" (Now have completed an interval of length {},\n"
