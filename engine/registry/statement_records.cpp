@@ -32,11 +32,6 @@ struct OtherCounts {
   int ofStatements = 0, ofSubmatrices = 0;
 };
 
-template <class T>
-int entriesOf(const Lists<T>& lists) {
-  return static_cast<int>(joined(lists).size());
-}
-
 OtherCounts otherCounts() {
   using namespace rxinc1;
   OtherCounts counts;

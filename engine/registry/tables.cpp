@@ -195,9 +195,8 @@ struct Either : Cases... {
 };
 
 int rowsOf(const Column& column) {
-  const auto entries = [](const auto& lists) { return static_cast<int>(joined(lists).size()); };
-  if (const auto* const lists = std::get_if<Lists<int>*>(&column.target)) return entries(**lists);
-  if (const auto* const lists = std::get_if<Lists<std::string>*>(&column.target)) return entries(**lists);
+  if (const auto* const lists = std::get_if<Lists<int>*>(&column.target)) return entriesOf(**lists);
+  if (const auto* const lists = std::get_if<Lists<std::string>*>(&column.target)) return entriesOf(**lists);
   return *column.rows;
 }
 

@@ -26,8 +26,7 @@ std::optional<std::string> cmmat(std::string_view word, std::string_view place) 
   if (place == "*" || place == "...") return std::string(word);
   std::optional<std::string> found;
   while (!place.empty()) {
-    const std::string_view keyword = place.substr(0, place.find('|'));
-    place.remove_prefix(std::min(keyword.size() + 1, place.size()));
+    const std::string_view keyword = phrases::take(place, '|');
     if (!sameName(keyword.substr(0, word.size()), word)) continue;
     if (found) return {};
     found = keyword;

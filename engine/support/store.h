@@ -64,6 +64,11 @@ std::vector<T> joined(const Lists<T>& lists) {
   return all;
 }
 
+template <class T>
+int entriesOf(const Lists<T>& lists) {
+  return static_cast<int>(joined(lists).size());
+}
+
 /// The extents of up to seven arguments, counted from one; those beyond an array's own are 1.
 struct Extents {
   std::array<int, 7> value{1, 1, 1, 1, 1, 1, 1};
