@@ -39,8 +39,8 @@ struct Table {
 struct Economy {
   std::map<std::string, std::vector<std::string>> sets;  ///< element names of the sets that the data bring
   std::map<std::string, Table> tables;                   ///< values by coefficient
-  std::map<std::string, std::vector<std::string>>
-      mappings;  ///< per element of the domain: an element of the codomain
+  /// Per element of the domain: an element of the codomain.
+  std::map<std::string, std::vector<std::string>> mappings;
 };
 
 Economy makeEconomy(const EconomySize& size);

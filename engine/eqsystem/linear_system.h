@@ -54,8 +54,8 @@ class LinearSystem : public EquationSystem {
   Store<int> leftColumn_;         ///< by column of the whole system: its place on the left-hand side, or 0
   std::vector<int> wholeColumn_;  ///< and back
   LeftSide left_;
-  int newLeft_ = 0,
-      newShocked_ = 0;  ///< entries of the last submatrix: on the left-hand side, and times a shock
+  /// Entries of the last submatrix: on the left-hand side, and times a shock.
+  int newLeft_ = 0, newShocked_ = 0;
   PassShocks shocks_;
   std::vector<std::vector<float>> right_;
 };

@@ -301,8 +301,8 @@ struct Model {
   std::vector<Statement> formulas;  ///< the whole formula stage in order, reads and displays included
   std::vector<Equation> equations;
   std::vector<Statement> backsolves;
-  std::vector<Statement>
-      updates;  ///< each followed by the write of its new values, and other data kept as they are
+  /// Each followed by the write of its new values; between them the writes of data that no update changes.
+  std::vector<Statement> updates;
   std::vector<GroupRange> formulaGroups, equationGroups, backsolveGroups, updateGroups;
   int closureAfter = 0, shocksAfter = 0;  ///< groups of formulas after which closure and shocks can be set
 };

@@ -32,8 +32,8 @@ struct Lines {
 
   Room& room;
   std::vector<int> begin, count, places;  ///< places: what a line can hold where it stands
-  std::vector<int>&
-      crossing;  ///< of each entry the other line: the column of a row's entry, the row of a column's
+  /// Of each entry the other line: the column of a row's entry, the row of a column's.
+  std::vector<int>& crossing;
   std::vector<int>& place;    ///< its place in that other line, counted from the line's begin
   std::vector<float>& value;  ///< columns only
   std::int64_t used = 0;      ///< end of the last line
@@ -145,8 +145,8 @@ class Elimination {
   };
   /// The other rows of the pivot column, or the other columns of the pivot row.
   struct Cross {
-    std::vector<int> line,
-        mark;  ///< mark: of every line its place here from 1, negative once met, 0 for others
+    std::vector<int> line;
+    std::vector<int> mark;  ///< of every line its place here from 1, negative once met, 0 for others
     std::vector<float> factor;
     std::int64_t entries = 0;  ///< of all these lines
     void add(int number, float value) {
