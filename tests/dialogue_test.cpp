@@ -96,25 +96,25 @@ TEST_F(DialogueTest, AClosureCanBeKeptAndTakenUpAgain) {
 TEST_F(DialogueTest, ShocksAreChosenAndMeasured) {
   close();
   std::ofstream("values.txt") << "3 real ;\n1 2 3\n";
-  check({{"a\ny\n", "shock t = uniform 1 ;\nshock delB = uniform 1 ;\nshock f = uniform 1 ;\n",
-          "Total number of components shocked is 5."},
-         {"m\nn\n-2.5\n1e-3\n", "shock delB = -2.5 ;\nshock f = 0.001 ;\n",
-          "Type in numerical shock for 'delB'"},
-         {"1\nx\n1\nt\nn\ny\nabc\n0.1\n", "shock t = uniform 0.1 ;\n", "No components of 'x' are exogenous."},
-         {"f\n2\nf\nF\nf\n2\nf\nt\nn\nn\nf\nvalues.txt\n7\n",
-          "shock t = file \"values.txt\" ;\nshock f = 7 ;\n",
-          "Enter the NAME of the first vector to be shocked."},
-         {"\nf\n\na t(\"tools\") f\nc\nq\ny\nL\ns t\n2\n3,1\nf\nn\nn\nt\n5\n6\n", "shock t 1 3 = 5 6 ;\n",
-          "This is not a valid choice since there must be at least one."},
-         {"L\na t\na t\na f\n? c\nf\ny\n", "shock t = uniform 1 ;\nshock f = uniform 1 ;\n",
-          "(3 of these components were already shocked.)"},
-         {"L\na t(\"food\")\na t(\"food\")\n? c\nf\ny\n", "shock t 1 = uniform 1 ;\n",
-          "Some components of 't' have been specified more than once."},
-         {"L\ns t\n2\n1,2\nf\ny\n", "shock t 1-2 = uniform 1 ;\n",
-          "Total number of components shocked is 2."},
-         {"L\ns t\n1\n9\na f\nf\ny\n", "shock f = uniform 1 ;\n", "No change made to the variable 't'."},
-         {"s\nn\ns\n1\n9\na\nn\ny\n", "shock delB = uniform 1 ;\n", "is out of range"}},
-        askShocks);
+  check(
+      {{"a\ny\n", "shock t = uniform 1 ;\nshock delB = uniform 1 ;\nshock f = uniform 1 ;\n",
+        "Total number of components shocked is 5."},
+       {"m\nn\n-2.5\n1e-3\n", "shock delB = -2.5 ;\nshock f = 0.001 ;\n",
+        "Type in numerical shock for 'delB'"},
+       {"1\nx\n1\nt\nn\ny\nabc\n0.1\n", "shock t = uniform 0.1 ;\n", "No components of 'x' are exogenous."},
+       {"f\n2\nf\nF\nf\n2\nf\nt\nn\nn\nf\nvalues.txt\n7\n",
+        "shock t = file \"values.txt\" ;\nshock f = 7 ;\n",
+        "Enter the NAME of the first vector to be shocked."},
+       {"\nf\n\na t(\"tools\") f\nc\nq\ny\nL\ns t\n2\n3,1\nf\nn\nn\nt\n5\n6\n", "shock t 1 3 = 5 6 ;\n",
+        "This is not a valid choice since there must be at least one."},
+       {"L\na t\na t\na f\n? c\nf\ny\n", "shock t = uniform 1 ;\nshock f = uniform 1 ;\n",
+        "(3 of these components were already shocked.)"},
+       {"L\na t(\"food\")\na t(\"food\")\n? c\nf\ny\n", "shock t 1 = uniform 1 ;\n",
+        "Some components of 't' have been specified more than once."},
+       {"L\ns t\n2\n1,2\nf\ny\n", "shock t 1-2 = uniform 1 ;\n", "Total number of components shocked is 2."},
+       {"L\ns t\n1\n9\na f\nf\ny\n", "shock f = uniform 1 ;\n", "No change made to the variable 't'."},
+       {"s\nn\ns\n1\n9\na\nn\ny\n", "shock delB = uniform 1 ;\n", "is out of range"}},
+      askShocks);
 }
 
 TEST_F(DialogueTest, ResultsToKeepAreChosen) {

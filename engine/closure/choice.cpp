@@ -3,7 +3,6 @@
 #include "closure/choice.h"
 
 #include <algorithm>
-#include <cctype>
 #include <optional>
 
 #include "closure/arguments.h"

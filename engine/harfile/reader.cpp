@@ -400,8 +400,9 @@ Integers Reader::integers(std::string_view name, int rows, int columns) {
 
 Reals Reader::reals(std::string_view name, const Extents& sizes) {
   const Header& header = file_->header(name, "real", "E-Unexpected data type");
-  const bool fits = header.type == Type::List ? header.sizes(1) == sizes.product()
-                                              : sizesThatCount(header.sizes.value) == sizesThatCount(sizes.value);
+  const bool fits = header.type == Type::List
+                        ? header.sizes(1) == sizes.product()
+                        : sizesThatCount(header.sizes.value) == sizesThatCount(sizes.value);
   if (!fits) {
     Routine here{"FGR7CE"};
     say("\n Expecting data of size {} but found\n     data of size {} on the file.", sizeText(sizes, "x"),

@@ -2,8 +2,6 @@
 
 #include "registry/assertions.h"
 
-#include <algorithm>
-
 #include "support/arithmetic.h"
 #include "support/failure.h"
 #include "support/messages.h"

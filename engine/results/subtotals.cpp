@@ -44,9 +44,7 @@ std::vector<Subtotal> uxuist(bool again) {
   Routine here{"UXUIST"};
   Candidates exogenous{closure::exogenous, "exogenous"};
   giveBack("subtotal");
-  if (again) {
-    exogenous.components.setAll();
-  }
+  if (again) exogenous.components.setAll();
   std::vector<Subtotal> subtotals;
   const SubtotalPlace approximate = placeOfApproximateRun();
   if (approximate == SubtotalPlace::First) addApproximateRun(subtotals);

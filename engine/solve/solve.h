@@ -35,14 +35,14 @@ struct SolveSettings {
   bool reportTimes = false;     ///< option CPU
   bool keepsEquations = false;  ///< the run writes an Equations file, whose users know other words
   bool tellProgress = false;    ///< automatic accuracy: tell how much of the simulation is done
-  /// Calculations that start from the pivots of the first pass, as in a servant: the last, or every later one.
+  /// The last calculation, or every later one, starts from the pivots of the first pass, as in a servant.
   bool likeServant1 = false, likeServant2 = false;
-  bool scale = false;         ///< "scale equations"
-  bool transpose = false;     ///< command-line key -tr: factorise the transpose
-  bool markowitz = false;     ///< "Markowitz pivots in MA48": search rows too, and without limit
-  float threshold = 0.1f;     ///< "Harwell parameter": a pivot's least size relative to its column, 0.01 to 1
-  float fullDensity = 0.6f;   ///< what is left of a block is eliminated as a full matrix from this density on
-  lu::RoomSettings room;      ///< "start with", "ma48 compress" and "ma48 increase_mmnz"
+  bool scale = false;        ///< "scale equations"
+  bool transpose = false;    ///< command-line key -tr: factorise the transpose
+  bool markowitz = false;    ///< "Markowitz pivots in MA48": search rows too, and without limit
+  float threshold = 0.1f;    ///< "Harwell parameter": a pivot's least size relative to its column, 0.01 to 1
+  float fullDensity = 0.6f;  ///< what is left of a block is eliminated as a full matrix from this density on
+  lu::RoomSettings room;     ///< "start with", "ma48 compress" and "ma48 increase_mmnz"
   /// Option M28: pivots by row, no full matrices, the lines and the LU file of the older method.
   bool older = false;
   bool plain = false;  ///< "ma48 use_original": known pivots take in new positions above the blocks only
