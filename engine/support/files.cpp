@@ -47,10 +47,11 @@ fs::path withRoomFor(const fs::path& name, std::size_t letters) {
 }
 
 std::string startOf(const fs::path& name) {
-  std::string start(512, ' ');
   std::error_code ignored;
-  std::ifstream file;
-  if (fs::is_regular_file(name, ignored)) file.open(name, std::ios::binary);
+  if (!fs::is_regular_file(name, ignored)) return {};
+  std::ifstream file(name, std::ios::binary);
+  if (!file) return " ";
+  std::string start(512, ' ');
   file.read(start.data(), std::ssize(start));
   start.resize(static_cast<std::size_t>(file.gcount()));
   return start;

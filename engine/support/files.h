@@ -33,7 +33,8 @@ std::filesystem::path realName(const std::filesystem::path& name) noexcept;
 /// A name, cut where so many more letters would make it longer than that of a file can be.
 std::filesystem::path withRoomFor(const std::filesystem::path& name, std::size_t letters);
 
-/// The first 512 bytes of a file, or as many as it has; none when it isn't there, or is no ordinary file.
+/// The first 512 bytes of a file, or as many as it has; a blank when it can't be read, none when it isn't
+/// there or is no ordinary file.
 std::string startOf(const std::filesystem::path& name);
 /// Whether something else lies there than a file that begins with these words.
 bool isOtherFile(const std::filesystem::path& name, std::string_view start);
