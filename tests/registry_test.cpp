@@ -10,6 +10,7 @@
 #include <sstream>
 
 #include "observed.h"
+#include "registry/assertions.h"
 #include "registry/auxiliary_files.h"
 #include "registry/components.h"
 #include "registry/model_description.h"
@@ -18,6 +19,7 @@
 #include "registry/statement_file.h"
 #include "registry/tables.h"
 #include "support/failure.h"
+#include "support/names.h"
 #include "support/settings.h"
 #include "tables.h"
 
@@ -393,4 +395,37 @@ TEST(Selection, TakesListsInAnOddOrder) {
                                          {{1}, "E-Count mismatch"}}) {
     EXPECT_EQ(failureOf([&] { Selection::from({1, 2}, {{0, 2}, components}, "old.en4"); }), code);
   }
+}
+
+TEST(Assertions, AreShownUpToALimitWhereTheyFail) {
+  const auto fail25 = [] {
+    kgbas1::numassfailpos = 0;
+    for (int i = 1; i <= 25; ++i) kgasf1("adds up", 1, [i] { return std::to_string(i); });
+    kgasf2("adds up", {CoefficientNo{1}, VariableNo{1}});
+  };
+  rxinc1::csnam.all() = {"SALES"};
+  rxinc1::vcnam.all() = {"p"};
+  rxinc1::numcs = rxinc1::numvc = 1;
+  kgbas1::assertfailfilename = "failed.har";
+  std::vector<std::string> written;
+  kgbas1::writevalues = [&](Named, const std::string& header, const std::string& longName) {
+    written.push_back(header + std::string(withoutTrailingBlanks(longName)));
+  };
+  std::string code;
+  std::string shown = shownBy([&] { code = failureOf(fail25); });
+  EXPECT_EQ(code, "E-Assertion does not hold");
+  EXPECT_EQ(countOf("when quantifier is ", shown), 20);
+  EXPECT_THAT(shown, testing::HasSubstr("[Suppressed another 5 positions where assertion failed.]"));
+  EXPECT_THAT(shown,
+              testing::HasSubstr("values to headers \"0001\" to \"0002\"\n   of file \"failed.har\".]"));
+  EXPECT_THAT(written, ElementsAre("0001Values of SALES in assertion adds up",
+                                   "0002Values of p in assertion adds up"));
+
+  kgbas1::doasch = Severity::Warn;
+  shown = shownBy([&] {
+    for (int i = 0; i < 6; ++i) fail25();
+  });
+  EXPECT_EQ(countOf("when quantifier is ", shown), 5 * 20);
+  EXPECT_EQ(countOf("Suppressed", shown), 5);
+  EXPECT_EQ(countOf("This Assertion is at line", shown), 6);
 }

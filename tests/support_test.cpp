@@ -12,8 +12,6 @@
 #include <sstream>
 
 #include "observed.h"
-#include "registry/assertions.h"
-#include "registry/rxinc1.h"
 #include "support/answers.h"
 #include "support/arithmetic.h"
 #include "support/ask_file.h"
@@ -585,38 +583,6 @@ TEST(Support, ArithmeticReportNamesTheFailingElements) {
   EXPECT_EQ(code, "E-Division by zero");
   EXPECT_THAT(shown, HasSubstr("numerator=3.0000000\n     (There is 1 active index)\n"
                                "     index \"c\" from set \"COM\", value \"wheat\" (element 2)\n"));
-}
-
-TEST(Support, FailingAssertionsAreShownUpToALimit) {
-  const auto fail25 = [] {
-    kgbas1::numassfailpos = 0;
-    for (int i = 1; i <= 25; ++i) kgasf1("adds up", 1, [i] { return std::to_string(i); });
-    kgasf2("adds up", {CoefficientNo{1}, VariableNo{1}});
-  };
-  rxinc1::csnam.all() = {"SALES"};
-  rxinc1::vcnam.all() = {"p"};
-  rxinc1::numcs = rxinc1::numvc = 1;
-  kgbas1::assertfailfilename = "failed.har";
-  std::vector<std::string> written;
-  kgbas1::writevalues = [&](Named, const std::string& header, const std::string& longName) {
-    written.push_back(header + std::string(withoutTrailingBlanks(longName)));
-  };
-  std::string code;
-  std::string shown = shownBy([&] { code = failureOf(fail25); });
-  EXPECT_EQ(code, "E-Assertion does not hold");
-  EXPECT_EQ(countOf("when quantifier is ", shown), 20);
-  EXPECT_THAT(shown, HasSubstr("[Suppressed another 5 positions where assertion failed.]"));
-  EXPECT_THAT(shown, HasSubstr("values to headers \"0001\" to \"0002\"\n   of file \"failed.har\".]"));
-  EXPECT_THAT(written, ElementsAre("0001Values of SALES in assertion adds up",
-                                   "0002Values of p in assertion adds up"));
-
-  kgbas1::doasch = Severity::Warn;
-  shown = shownBy([&] {
-    for (int i = 0; i < 6; ++i) fail25();
-  });
-  EXPECT_EQ(countOf("when quantifier is ", shown), 5 * 20);
-  EXPECT_EQ(countOf("Suppressed", shown), 5);
-  EXPECT_EQ(countOf("This Assertion is at line", shown), 6);
 }
 
 TEST(Support, NumbersInTexts) {
