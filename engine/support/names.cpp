@@ -95,9 +95,8 @@ std::string_view nextWord(std::string_view& line, std::string_view separators, b
   } else if (separators.find(line.front()) == std::string_view::npos) {
     const std::string ends = " \t" + std::string(separators);
     for (; length < line.size() && ends.find(line[length]) == std::string::npos; ++length) {
-      const char before = line[length - 1];
-      if (!quotes || line[length] != '"' || (before != '(' && before != ',')) continue;
-      const std::size_t closing = line.find('"', length + 1);  // as in x("green tea")
+      if (!quotes || line[length] != '"' || isDigit(line[length - 1])) continue;  // 5" is a length
+      const std::size_t closing = line.find('"', length + 1);                     // as in x("green tea")
       if (closing != std::string_view::npos) length = closing;
     }
   }
