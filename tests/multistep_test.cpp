@@ -98,7 +98,6 @@ TEST(Multistep, DebugSwitchesKeepTheExtrapolatedValue) {
 TEST(Multistep, AnAttemptThatCannotBeShorterIsTheLast) {
   setup::options.automatic.on = true;
   setup::options.automatic.shortest = 0.4999997F;
-  setup::options.automatic.continuesAtShortest = true;  // with results, if there are any
   setup::options.subintervals = 2;
   for (const bool continues : {false, true}) {
     setup::options.automatic.continuesAtShortest = continues;
@@ -109,6 +108,7 @@ TEST(Multistep, AnAttemptThatCannotBeShorterIsTheLast) {
     EXPECT_TRUE(subintervals.next());
     EXPECT_EQ(kgpf1.done + kgpf1.length, 1);
     EXPECT_EQ(subintervals.isTakenAnyway(), continues);
+    EXPECT_EQ(subintervals.kgacok({.finished = false}), Decision::Stop);  // without results
     EXPECT_EQ(subintervals.kgacok({.inRange = false}), continues ? Decision::Accepted : Decision::Stop);
   }
 }
