@@ -185,11 +185,7 @@ int ovstop(std::string code) {
                                          [] { ovtlg(settings.keepTemporaryLog); },
                                          closeLog,
                                          flushTerminal};
-  for (const std::function<void()>& step :
-       steps) {  // one that fails leaves its code, and the next one still runs
-    const std::string failed = failureOf(step);
-    if (code.empty()) code = failed;
-  }
+  for (const std::function<void()>& step : steps) keepFailureOf(step, code);
   if (ovbas1::ovinternalerroroccurred) return 4;
   return code.starts_with("E2") ? 2 : code.empty() ? 0 : 1;
 }
