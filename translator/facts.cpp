@@ -66,6 +66,15 @@ bool givesAll(const language::Statement& statement) {
                              [&](const Argument& one) { return runsOverAll(statement, one); });
 }
 
+bool giveTheSame(const language::Statement& one, const language::Statement& other) {
+  return std::ranges::equal(one.target, other.target, [](const Argument& a, const Argument& b) {
+    const bool isIndex = a.kind == Argument::Kind::Index;
+    if (isIndex != (b.kind == Argument::Kind::Index)) return false;
+    return isIndex ? a.subsets == b.subsets && a.mapping == b.mapping && a.offset == b.offset
+                   : a.element != 0 && a.element == b.element;
+  });
+}
+
 bool changesItself(const language::Statement& formula) {
   const auto canMeet = [](const Argument& used, const Argument& given) {
     return used == given || isWhole(used) || isWhole(given);

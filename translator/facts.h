@@ -20,6 +20,8 @@ int watchedOperations(const language::Expression& expression);
 bool runsOverAll(const language::Statement& statement, const language::Argument& argument);
 /// Whether a statement gives values to all of its array.
 bool givesAll(const language::Statement& statement);
+/// Whether two statements give values to the same part of an array.
+bool giveTheSame(const language::Statement& one, const language::Statement& other);
 /// Whether a formula makes new values from those that it replaces.
 bool changesItself(const language::Statement& formula);
 

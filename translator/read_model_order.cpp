@@ -15,7 +15,7 @@
 #include "support/numbers.h"
 
 using namespace language;
-using translation::givesAll;
+using translation::givesAll, translation::giveTheSame;
 
 namespace {
 
@@ -176,12 +176,18 @@ void checkTransfers(const Model& model) {
   }
 }
 
-/// What an update changes as a whole goes on from pass to pass: formulas only tell where it starts.
+/// What an update changes as a whole goes on from pass to pass: formulas only tell where it starts. Where it
+/// changes a part they must say so themselves, since the rest can follow other data.
 void letUpdatesGoOn(Model& model) {
   for (const Statement& update : model.updates) {
-    if (!givesAll(update)) continue;
     for (Statement& one : model.formulas) {
-      if (one.kind == Statement::Kind::Formula && one.number == update.number) one.initial = true;
+      if (one.kind != Statement::Kind::Formula || one.number != update.number || one.initial) continue;
+      one.initial = givesAll(update);
+      if (one.initial || (!givesAll(one) && !giveTheSame(one, update))) continue;
+      say("{}:{}: This formula takes back in every pass what is updated at {}:{}.\n"
+          "  Write \"Formula (initial)\", or leave out what is updated.",
+          one.source.file, one.source.line, update.source.file, update.source.line);
+      fail("E-Formula for a coefficient that is updated");
     }
   }
 }
@@ -195,7 +201,7 @@ void checkFormulasOfReads(const Model& model) {
     const bool changesItself = translation::changesItself(*one);
     const auto meets = [&](const Statement& other) {
       return isRead(other) && other.number == one->number &&
-             (changesItself || givesAll(*one) || givesAll(other));
+             (changesItself || givesAll(*one) || givesAll(other) || giveTheSame(*one, other));
     };
     const auto read = std::find_if(changesItself ? model.formulas.begin() : one, end, meets);
     if (read == end) continue;
