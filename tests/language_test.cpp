@@ -236,6 +236,9 @@ TEST(Language, RefusesWhatItCannotTranslate) {
       {"Coefficient N; Formula N = 1; Read N from file DATA header \"N\";",
        "this formula changes it in every pass"},
       {"Coefficient N; Read N from file DATA header \"N\"; Formula N = N/1000;", "'N' is read once, at"},
+      {"Coefficient (all,c,COM) N(c); Read N from file DATA header \"N\"; "
+       "Formula (all,o,OTHER) N(o) = SUM(e,OTHER, N(e));",
+       "'N' is read once, at"},
       {"Coefficient (all,c,COM) N(c); Formula N(\"food\") = 1; Read N(\"food\") from file DATA header \"N\";",
        "'N' is read once, at"},
       {"Coefficient (all,c,COM) N(c); Formula (all,c,COM) N(c) = 1; Update N(\"food\") = 1;",

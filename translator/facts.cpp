@@ -31,6 +31,13 @@ bool isWhole(const Argument& one) {
   return one.kind == Argument::Kind::Index && one.subsets.empty() && one.mapping == 0 && one.offset == 0;
 }
 
+/// Whether two arguments take the same elements, whatever their indices are called.
+bool takeTheSame(const Argument& a, const Argument& b) {
+  if (a.kind == Argument::Kind::Index && b.kind == Argument::Kind::Index)
+    return a.subsets == b.subsets && a.mapping == b.mapping && a.offset == b.offset;
+  return a.element != 0 ? a.element == b.element : a == b;
+}
+
 /// Whether a condition decides if the second operand is worked out.
 bool isChoice(const Expression& e) {
   return e.kind == Kind::If || e.kind == Kind::And || e.kind == Kind::Or;
@@ -67,17 +74,12 @@ bool givesAll(const language::Statement& statement) {
 }
 
 bool giveTheSame(const language::Statement& one, const language::Statement& other) {
-  return std::ranges::equal(one.target, other.target, [](const Argument& a, const Argument& b) {
-    const bool isIndex = a.kind == Argument::Kind::Index;
-    if (isIndex != (b.kind == Argument::Kind::Index)) return false;
-    return isIndex ? a.subsets == b.subsets && a.mapping == b.mapping && a.offset == b.offset
-                   : a.element != 0 && a.element == b.element;
-  });
+  return std::ranges::equal(one.target, other.target, takeTheSame);
 }
 
 bool changesItself(const language::Statement& formula) {
   const auto canMeet = [](const Argument& used, const Argument& given) {
-    return used == given || isWhole(used) || isWhole(given);
+    return takeTheSame(used, given) || isWhole(used) || isWhole(given);
   };
   return holds(formula.expression, [&](const Expression& part) {
     return part.kind == Kind::Coefficient && part.number == formula.number &&
