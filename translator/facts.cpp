@@ -38,6 +38,12 @@ bool takeTheSame(const Argument& a, const Argument& b) {
   return a.element != 0 ? a.element == b.element : a == b;
 }
 
+/// Whether a condition leaves out elements of a loop.
+bool hasConditions(const language::Statement& statement) {
+  return std::ranges::any_of(statement.quantifiers,
+                             [](const language::Quantifier& loop) { return !loop.condition.empty(); });
+}
+
 /// Whether a condition decides if the second operand is worked out.
 bool isChoice(const Expression& e) {
   return e.kind == Kind::If || e.kind == Kind::And || e.kind == Kind::Or;
@@ -63,9 +69,8 @@ int watchedOperations(const Expression& e) {
 }
 
 bool runsOverAll(const language::Statement& statement, const Argument& argument) {
-  const auto chooses = [](const language::Quantifier& loop) { return !loop.condition.empty(); };
   return isWhole(argument) && std::ranges::count(statement.target, argument.index, &Argument::index) == 1 &&
-         std::ranges::none_of(statement.quantifiers, chooses);
+         !hasConditions(statement);
 }
 
 bool givesAll(const language::Statement& statement) {
@@ -74,7 +79,8 @@ bool givesAll(const language::Statement& statement) {
 }
 
 bool giveTheSame(const language::Statement& one, const language::Statement& other) {
-  return std::ranges::equal(one.target, other.target, takeTheSame);
+  return !hasConditions(one) && !hasConditions(other) &&
+         std::ranges::equal(one.target, other.target, takeTheSame);
 }
 
 bool changesItself(const language::Statement& formula) {

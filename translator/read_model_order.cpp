@@ -198,7 +198,18 @@ void checkFormulasOfReads(const Model& model) {
   const auto end = model.formulas.end();
   for (auto one = model.formulas.begin(); one != end; ++one) {
     if (one->kind != Statement::Kind::Formula || one->initial || one->postSimulation) continue;
-    const bool changesItself = translation::changesItself(*one);
+    // Where another formula gives the same part in every pass before, this one starts from that.
+    const auto startsAnew = [&](const Statement& before) {
+      const auto isRepeated = [&](const Argument& some) {  // as in X(i,i), which is only a diagonal
+        return some.kind == Argument::Kind::Index &&
+               std::ranges::count(before.target, some.index, &Argument::index) > 1;
+      };
+      return before.kind == Statement::Kind::Formula && !before.initial && before.number == one->number &&
+             (givesAll(before) || giveTheSame(before, *one)) && !translation::changesItself(before) &&
+             std::ranges::none_of(before.target, isRepeated);
+    };
+    const bool changesItself =
+        translation::changesItself(*one) && std::none_of(model.formulas.begin(), one, startsAnew);
     const auto meets = [&](const Statement& other) {
       return isRead(other) && other.number == one->number &&
              (changesItself || givesAll(*one) || givesAll(other) || giveTheSame(*one, other));
