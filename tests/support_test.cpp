@@ -619,8 +619,8 @@ TEST(Support, NamesAndWords) {
   std::vector<std::string_view> words;
   for (std::string_view word; !(word = nextWord(line, "=;", true)).empty();) words.push_back(word);
   EXPECT_THAT(words, ElementsAre("file", "a", "=", "\"my data\"", ";", "rest"));
-  line = "x(\"green tea \") slice\"black tea\" 5\" ; 6\"";
-  for (const char* word : {"x(\"green tea \")", "slice\"black tea\"", "5\"", ";", "6\""})
+  line = "x(\"tea ; \") slice\"black tea\" 5\" ; inch\" ; \"a\"";
+  for (const char* word : {"x(\"tea ; \")", "slice\"black tea\"", "5\"", ";", "inch\"", ";", "\"a\""})
     EXPECT_EQ(nextWord(line, "=;", true), word);
   line = "a \"b";
   nextWord(line, {}, true);

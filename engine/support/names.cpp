@@ -17,6 +17,14 @@ char upper(char c) {
 bool isLetter(char c) {
   return std::isalpha(static_cast<unsigned char>(c)) != 0;
 }
+
+/// Where a text ends whose quote stands inside a word, as in x("green tea") and slice"green tea". Elements can be
+/// called anything; elsewhere a quote without a partner in its statement is an inch mark, and ends there.
+std::size_t endOfText(std::string_view line, std::size_t quote) {
+  const bool isElement = line[quote - 1] == '(' || line[quote - 1] == ',';
+  const std::size_t closing = line.find('"', quote + 1);
+  return closing != std::string_view::npos && (isElement || closing < line.find(';', quote)) ? closing : quote;
+}
 }  // namespace
 
 bool sameName(std::string_view a, std::string_view b) {
@@ -95,9 +103,7 @@ std::string_view nextWord(std::string_view& line, std::string_view separators, b
   } else if (separators.find(line.front()) == std::string_view::npos) {
     const std::string ends = " \t" + std::string(separators);
     for (; length < line.size() && ends.find(line[length]) == std::string::npos; ++length) {
-      if (!quotes || line[length] != '"' || isDigit(line[length - 1])) continue;  // 5" is a length
-      const std::size_t closing = line.find('"', length + 1);                     // as in x("green tea")
-      if (closing != std::string_view::npos) length = closing;
+      if (quotes && line[length] == '"') length = endOfText(line, length);
     }
   }
   const std::string_view word = line.substr(0, length);
