@@ -494,7 +494,7 @@ TEST(Support, AnswersAreOneLineWithoutItsComment) {
               }),
               "E-Unexpected choice in batch");
     EXPECT_EQ(failureOf(ovincs), "E-Terminal input too long");
-    EXPECT_EQ(ovincs() + ovincs(), "last");
+    EXPECT_EQ(ovincs(), "last");
     settings.askAgain = true;  // which doesn't help here
     EXPECT_EQ(failureOf([] { accepted(ovincs); }), "E-Control character in Stored-input file/terminal input");
   });

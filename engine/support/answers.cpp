@@ -53,12 +53,11 @@ std::string nextLine() {
   }
   if (given.isOpen()) letUserGoOn();
   std::fflush(stdout);  // the question may go through a pipe
-  if (!typedLine(line)) {
-    say("\n  **STOP since end of file reached during\n    a read statement from default input unit *.");
-    failForGood("E--END OF FILE DURING READ");
+  while (typedLine(line)) {  // or from a file in the place of the terminal
+    if (terminalCheck.clean(line)) return line;
   }
-  terminalCheck.clean(line);
-  return line;
+  say("\n  **STOP since end of file reached during\n    a read statement from default input unit *.");
+  failForGood("E--END OF FILE DURING READ");
 }
 
 }  // namespace

@@ -115,6 +115,7 @@ TEST_F(DialogueTest, ClosuresOfComplementaritiesAreGivenByStatements) {
 }
 
 TEST_F(DialogueTest, EndsWithItsAnswers) {
+  EXPECT_THAT(answer(MARKET, "eaa\n\x1a\n").told, Not(HasSubstr("Do you wish to make one")));
   write("mine.cmf", "steps = 2 ;\n");
   for (const char* answers : {"", "eaa\n", "\n", "\ny\nmine\n", "\ny\nnew\n\nx\n", "\ny\nnew\n\ng\n2\n"}) {
     const Ending ending = answer(MARKET, answers);
