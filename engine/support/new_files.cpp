@@ -124,10 +124,7 @@ std::string firstLine(const fs::path& name) {
 /// for long.
 class Turn {
  public:
-  explicit Turn(const std::vector<NewFileEntry*>& files) {
-    if (files.size() < 2) return;
-    std::set<fs::path> folders;
-    for (const NewFileEntry* file : files) folders.insert(file->real.parent_path());
+  explicit Turn(const std::set<fs::path>& folders) {
     for (const fs::path& folder : folders) {
       locks_.push_back(open(folder.c_str(), O_RDONLY | O_DIRECTORY | O_CLOEXEC));
       for (int tries = 0; tries < 100 && flock(locks_.back(), LOCK_EX | LOCK_NB) != 0 && errno == EWOULDBLOCK;
@@ -136,10 +133,7 @@ class Turn {
     }
   }
   ~Turn() {
-    for (const int lock : locks_) {
-      fsync(lock);  // the new names reach the disk
-      close(lock);
-    }
+    for (const int lock : locks_) close(lock);
   }
   Turn(const Turn&) = delete;
   Turn& operator=(const Turn&) = delete;
@@ -155,7 +149,7 @@ struct Naming {
   std::error_code error = {};
 };
 
-/// Brings a file to the disk, so that after a power cut no name stands for half of it.
+/// Brings a file to the disk, or the names in a folder.
 std::error_code flush(const fs::path& place) {
   std::error_code error;
   const int file = open(place.c_str(), O_RDONLY | O_CLOEXEC);
@@ -165,19 +159,27 @@ std::error_code flush(const fs::path& place) {
   return error;
 }
 
-/// Gives all whole files their names, or tries to.
+/// Gives all whole files their names, or tries to. They reach the disk first, so that after a power cut no name
+/// stands for half a file.
 std::vector<Naming> renameAll(const std::vector<NewFileEntry*>& files) {
   std::vector<Naming> namings;
-  for (NewFileEntry* const file : files) namings.push_back({file, false, flush(file->place)});
-  const Turn turn(files);
-  const SignalsWait wait;
-  for (auto& [file, replaces, error] : namings) {
-    if (error) continue;
-    std::error_code ignored;
-    replaces = fs::exists(file->name, ignored);
-    fs::rename(file->place, file->name, error);
-    if (!error) file->progress = Progress::Named;
+  std::set<fs::path> folders;
+  for (NewFileEntry* const file : files) {
+    namings.push_back({file, false, flush(file->place)});
+    folders.insert(file->real.parent_path());
   }
+  {
+    const Turn turn(folders);
+    const SignalsWait wait;
+    for (auto& [file, replaces, error] : namings) {
+      if (error) continue;
+      std::error_code ignored;
+      replaces = fs::exists(file->name, ignored);
+      fs::rename(file->place, file->name, error);
+      if (!error) file->progress = Progress::Named;
+    }
+  }
+  std::ranges::for_each(folders, flush);
   return namings;
 }
 
