@@ -82,23 +82,28 @@ std::string header() {
   return text;
 }
 
-/// The first of the names ovxx1.log, ovxx2.log ... that no file has. Where the current folder is
-/// write-protected, the file lies with the temporary ones of the system.
-NewFile ovtmpn(const fs::path& folder = {}) {
-  Routine here{"OVTMPN"};
-  for (int i = 1; i <= 100; ++i) {
-    NewFile file =
-        NewFile::at(folder / (i == 100 ? "ovxxx.log" : filled("{}{}.log", i < 10 ? "ovxx" : "ovx", i)));
-    if (file.isOpen()) return file;
-    if (errno == EEXIST) continue;
-    if (folder.empty() && (errno == EACCES || errno == EROFS)) return ovtmpn(fs::temp_directory_path());
-    say("\n %% Unable to create a temporary log file in the folder\n  \b'{}': {}.",
-        fs::current_path().string(), std::strerror(errno));
-    fail("E-Unable to open temporary log file");
+/// The first of the names ovxx1.log, ovxx2.log ... that no file in a folder has. It isn't open when none can be made;
+/// errno tells why.
+NewFile temporaryIn(const fs::path& folder) {
+  NewFile file;
+  for (int i = 1; i <= 100 && !file.isOpen(); ++i) {
+    file = NewFile::at(folder / (i == 100 ? "ovxxx.log" : filled("{}{}.log", i < 10 ? "ovxx" : "ovx", i)));
+    if (!file.isOpen() && errno != EEXIST) break;
   }
-  say("\n %% Unable to create a temporary log file in the folder\n  \b'{}':\b"
-      " all names up to 'ovxxx.log' are taken.",
-      fs::current_path().string());
+  return file;
+}
+
+/// The LOG file of a run that starts in a write-protected folder lies with the temporary files of the system.
+NewFile ovtmpn() {
+  Routine here{"OVTMPN"};
+  NewFile file = temporaryIn({});
+  const int reason = errno;
+  std::error_code ignored;
+  if (!file.isOpen() && (reason == EACCES || reason == EROFS))
+    file = temporaryIn(fs::temp_directory_path(ignored));
+  if (file.isOpen()) return file;
+  say("\n %% Unable to create a temporary log file in the folder\n  \b'{}':\b {}.", fs::current_path().string(),
+      reason == EEXIST ? "all names up to 'ovxxx.log' are taken" : std::strerror(reason));
   fail("E-Unable to open temporary log file");
 }
 

@@ -15,9 +15,9 @@ struct Slip {
 
 class FileNames : public MarketTest {
  protected:
-  static Ending start(std::vector<std::string> words) {
-    const int status = ChildProcess(MARKET, words, "terminal.out").wait();
-    return {status, contentOf("terminal.out")};
+  static Ending start(const std::vector<std::string>& words, const std::filesystem::path& folder = {}) {
+    const int status = ChildProcess(MARKET, words, folder / "terminal.out").wait();
+    return {status, contentOf(folder / "terminal.out")};
   }
   static std::string withoutBreaks(std::string text) {
     for (std::size_t at = 0; (at = text.find("\n ", at)) != std::string::npos;) text.erase(at, 2);
@@ -182,6 +182,17 @@ TEST_F(FileNames, MayBeThoseOfEarlierResults) {
   EXPECT_EQ(refused.status, 1);
   EXPECT_THAT(refused.told, HasSubstr("'run.sl4' can't become the Solution file: it is write-protected."));
   EXPECT_EQ(contentOf("run.sl4"), protectedFile);
+}
+
+TEST_F(FileNames, CanLeadOutOfAWriteProtectedFolder) {
+  const std::string folder = std::filesystem::current_path();
+  std::string text = commands("shock need = uniform 10 ;\nsteps = 2 ;\n");
+  for (const std::string name : {"market.har", "after.har"}) text.insert(text.find(name), folder + '/');
+  write("run.cmf", text);
+  std::filesystem::current_path("/sys");  // where even an administrator can't make files
+  EXPECT_EQ(start({"-cmf", folder + "/run.cmf"}, folder).status, 0);
+  std::filesystem::current_path(folder);
+  EXPECT_TRUE(std::filesystem::exists("run.sl4"));
 }
 
 TEST_F(FileNames, MayBeTakenWhereTheRunWritesNothing) {
