@@ -53,7 +53,7 @@ std::string nextLine() {
   }
   if (given.isOpen()) letUserGoOn();
   std::fflush(stdout);  // the question may go through a pipe
-  while (typedLine(line)) {  // or from a file in the place of the terminal
+  while (typedLine(line)) {
     if (terminalCheck.clean(line)) return line;
   }
   say("\n  **STOP since end of file reached during\n    a read statement from default input unit *.");

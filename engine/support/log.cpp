@@ -82,8 +82,8 @@ std::string header() {
   return text;
 }
 
-/// The first of the names ovxx1.log, ovxx2.log ... that no file in a folder has. It isn't open when none can be made;
-/// errno tells why.
+/// The first of the names ovxx1.log, ovxx2.log ... that no file in a folder has. It isn't open when none can
+/// be made; errno tells why.
 NewFile temporaryIn(const fs::path& folder) {
   NewFile file;
   for (int i = 1; i <= 100 && !file.isOpen(); ++i) {
@@ -102,7 +102,8 @@ NewFile ovtmpn() {
   if (!file.isOpen() && (reason == EACCES || reason == EROFS))
     file = temporaryIn(fs::temp_directory_path(ignored));
   if (file.isOpen()) return file;
-  say("\n %% Unable to create a temporary log file in the folder\n  \b'{}':\b {}.", fs::current_path().string(),
+  say("\n %% Unable to create a temporary log file in the folder\n  \b'{}':\b {}.",
+      fs::current_path().string(),
       reason == EEXIST ? "all names up to 'ovxxx.log' are taken" : std::strerror(reason));
   fail("E-Unable to open temporary log file");
 }

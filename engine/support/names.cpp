@@ -18,12 +18,14 @@ bool isLetter(char c) {
   return std::isalpha(static_cast<unsigned char>(c)) != 0;
 }
 
-/// Where a text ends whose quote stands inside a word, as in x("green tea") and slice"green tea". Elements can be
-/// called anything; elsewhere a quote without a partner in its statement is an inch mark, and ends there.
+/// Where a text ends whose quote stands inside a word, as in x("green tea") and slice"green tea". Elements
+/// can be called anything; elsewhere a quote without a partner in its statement is an inch mark.
 std::size_t endOfText(std::string_view line, std::size_t quote) {
   const bool isElement = line[quote - 1] == '(' || line[quote - 1] == ',';
   const std::size_t closing = line.find('"', quote + 1);
-  return closing != std::string_view::npos && (isElement || closing < line.find(';', quote)) ? closing : quote;
+  const bool isInchMark =
+      closing == std::string_view::npos || (!isElement && closing > line.find(';', quote));
+  return isInchMark ? quote : closing;
 }
 }  // namespace
 

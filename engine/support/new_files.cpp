@@ -159,8 +159,8 @@ std::error_code flush(const fs::path& place) {
   return error;
 }
 
-/// Gives all whole files their names, or tries to. They reach the disk first, so that after a power cut no name
-/// stands for half a file.
+/// Gives all whole files their names, or tries to. They reach the disk first, so that after a power cut no
+/// name stands for half a file.
 std::vector<Naming> renameAll(const std::vector<NewFileEntry*>& files) {
   std::vector<Naming> namings;
   std::set<fs::path> folders;
