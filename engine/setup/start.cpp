@@ -92,7 +92,12 @@ void openLog(const fs::path& name, bool onlyLog) {
     say("\n %% The LOG file can't take the place of \b'{}'\b, which isn't text.", name.string());
     fail("E-Unable to open log file");
   }
-  enterFile(FileUse::Written, "the LOG file", name);
+  constexpr std::string_view purpose = "the LOG file";
+  if (ovcm::commandFile.empty() || ovcm::isBeingMade) {  // the user will name the files of the run
+    enterEarlyFile(purpose, name, startOfLog);
+  } else {
+    enterFile(FileUse::Written, purpose, name);
+  }
   chooseLogName(name);
   logIsNamed = true;
   if (onlyLog) {

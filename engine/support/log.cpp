@@ -190,7 +190,7 @@ void ovplog() {
 }
 
 void placeUnfinishedLog() {
-  if (temporary.isOpen() && isOtherFile(chosen, " This Orvane log file")) {
+  if (temporary.isOpen() && isOtherFile(chosen, startOfLog)) {
     say("\n  ('{}' is no LOG file and stays as it is.\n   The LOG file of this run is '{}'.)",
         chosen.string(), name.string());
     forgetLogName();

@@ -7,6 +7,9 @@
 #include <filesystem>
 #include <string_view>
 
+/// How each begins.
+inline constexpr std::string_view startOfLog = " This Orvane log file";
+
 /// Writes one line to the terminal and the LOG file as they are set. Never breaks it. Fails when it can't be
 /// written; a terminal that has gone (a closed pipe) doesn't matter where the LOG file has the line.
 void showLine(std::string_view line);

@@ -199,6 +199,9 @@ TEST_F(DialogueTest, NoSlipInTheMenuCostsAFile) {
       EXPECT_EQ(contentOf(needed), before) << ending.told;
     }
   }
+  const std::string before = contentOf("sh.txt"), shocks = "1\nneed\nn\nn\nf\nsh.txt\na\nMore\n**end\n";
+  EXPECT_EQ(answer(MARKET, start + closure + "j\n\n" + files + shocks, "-log sh.txt").status, 0);
+  EXPECT_EQ(contentOf("sh.txt"), before);
   write("after.har", "old");
   write("wanted.cmf", commands("shock need = uniform 10 ;\nsteps = 2 ;\n"));
   const Ending ending = answer(MARKET, "dro\nafter.har\ncmf\nwanted.cmf\n");
