@@ -45,7 +45,7 @@ Zerodivide 0/0 default 0.5;
 Formula (all,c,COM)(all,h,HOU) SHARE(c,h) = SPEND(c,h)/INCOME(h);
 Zerodivide off;
 Ready closure;
-Formula (initial) (all,o,OTHER)(all,h,HOU: INCOME(h) > 1.0E-3) SHARE(o,h) = 1 - SHARE("food",h)^2;
+Formula (all,o,OTHER)(all,h,HOU: INCOME(h) > 1.0E-3) SHARE(o,h) = 1 - SHARE("food",h)^2;
 Equation E_x # demand # (all,c,COM)(all,h,HOU) x(c,h) + p(c) - y(h) = 0;
 Equation E_y (all,h,HOU) 100*y(h) - SUM(c,COM, SPEND(c,h)*(SHARE(c,h) + 1)*x(c,h)) = 0;
 Backsolve E_dy (all,h,HOU) dy(h) = 0.01*INCOME(h)*y(h);
@@ -233,16 +233,14 @@ TEST(Language, RefusesWhatItCannotTranslate) {
        "Updated values of 'B' would go to header \"ab\" of file 'DATA'"},
       {"Transfer \"new\" from file DATA to updated file; Coefficient N; Read N from file DATA header \"NEW\";",
        "The header \"new\" would stand twice"},
-      {"Coefficient N; Formula N = 1; Read N from file DATA header \"N\";",
-       "this formula changes it in every pass"},
-      {"Coefficient N; Read N from file DATA header \"N\"; Formula N = N/1000;", "'N' is read once, at"},
-      {"Coefficient (all,c,COM) N(c); Read N from file DATA header \"N\"; "
-       "Formula (all,o,OTHER) N(o) = SUM(e,OTHER, N(e));",
-       "'N' is read once, at"},
-      {"Coefficient (all,c,COM) N(c); Formula N(\"food\") = 1; Read N(\"food\") from file DATA header \"N\";",
-       "'N' is read once, at"},
-      {"Coefficient (all,c,COM) N(c); Formula (all,c,COM) N(c) = 1; Update N(\"food\") = 1;",
-       "This formula takes back in every pass what is updated"},
+      {"Coefficient N; Formula N = SUM(h,HOU, INCOME(h)); Read N from file DATA header \"N\";",
+       "This formula would change 'N' in every pass"},
+      {"Coefficient N; Read N from file DATA header \"N\"; Formula N = N*SUM(h,HOU, INCOME(h));",
+       "although it is read at"},
+      {"Coefficient N; Formula (initial) N = 1; Formula N = N*SUM(h,HOU, INCOME(h));",
+       "although it is given at first at"},
+      {"Coefficient (all,c,COM) N(c); Formula (all,c,COM) N(c) = SUM(h,HOU, SPEND(c,h)); Update N(\"food\") = 1;",
+       "although it is updated at"},
       {"Backsolve E_dy2 (all,h,HOU) dy(h) = 1;", "'dy' is backsolved already"},
       {"Equation E_z (all,c,COM: 1 > 2) p(c) = 0;", "The rows of an equation can't have a condition"},
       {"Equation E_z (all,c,COM) p(c) = 0; Equation E_Z (all,c,COM) p(c) = 0;",
@@ -285,6 +283,30 @@ TEST(Language, RefusesWhatItCannotTranslate) {
     EXPECT_THAT(complaintAbout(statement),
                 testing::AllOf(testing::HasSubstr(reason), testing::HasSubstr(".model:27:")))
         << statement;
+  }
+}
+
+/// What is read, given at first or updated lasts: other formulas must neither take it back nor change it
+/// again.
+TEST(Language, FormulasOfDataRunOnceUnlessTheyFollowOthers) {
+  const std::string start = shop + "Coefficient (all,c,COM) N(c); ",
+                    data = "Read N from file DATA header \"N\"; ", follow = "= SUM(h,HOU, INCOME(h)); ",
+                    update = "Update (all,c,COM) N(c) = 1; ";
+  const std::pair<std::string, bool> cases[]{
+      {"Formula (all,c,COM) N(c) = 1; " + data + update, true},
+      {"Formula (all,c,COM) N(c) " + follow + update, true},
+      {data + "Formula (all,c,COM) N(c) = N(c)/1000; ", true},
+      {data + "Formula N(\"food\") " + follow, false},
+      {"Read N(\"food\") from file DATA header \"N\"; Formula (all,o,OTHER) N(o) " + follow, false},
+      {"Formula N(\"cloth\") " + follow + "Update N(\"food\") = 1; ", false},
+      {"Formula (all,c,COM) N(c) = 1; ", false},
+  };
+  for (const auto& [statements, isInitial] : cases) {
+    const Model model = read(start + statements);
+    const auto isOfN = [](const Statement& one) {
+      return one.kind == Statement::Kind::Formula && one.number == 4;
+    };
+    EXPECT_EQ(std::ranges::find_if(model.formulas, isOfN)->initial, isInitial) << statements;
   }
 }
 
@@ -402,9 +424,9 @@ Formula SHARED("cloth") = 1 - SHARED("food");)");
     stage.push_back((isUpdate ? "update " : "write ") + numbered(model.coefficients, one.number).name +
                     (isUpdate ? "" : " " + one.header));
   }
-  EXPECT_THAT(stage, ElementsAre("update SPEND", "write SPEND SPND", "write SHARE C003", "write TASTE TAST",
-                                 "update PRICE", "write PRICE C006", "update RATE", "write RATE C007",
-                                 "write RATE RATE", "update SIZE", "write SIZE SIZE", "write SIZE FOOD"));
+  EXPECT_THAT(stage, ElementsAre("update SPEND", "write SPEND SPND", "write TASTE TAST", "update PRICE",
+                                 "write PRICE C006", "update RATE", "write RATE C007", "write RATE RATE",
+                                 "update SIZE", "write SIZE SIZE", "write SIZE FOOD", "write SHARED C010"));
 }
 
 TEST(Scanner, TellsWordsApart) {

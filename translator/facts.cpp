@@ -38,12 +38,6 @@ bool takeTheSame(const Argument& a, const Argument& b) {
   return a.element != 0 ? a.element == b.element : a == b;
 }
 
-/// Whether a condition leaves out elements of a loop.
-bool hasConditions(const language::Statement& statement) {
-  return std::ranges::any_of(statement.quantifiers,
-                             [](const language::Quantifier& loop) { return !loop.condition.empty(); });
-}
-
 /// Whether a condition decides if the second operand is worked out.
 bool isChoice(const Expression& e) {
   return e.kind == Kind::If || e.kind == Kind::And || e.kind == Kind::Or;
@@ -69,8 +63,9 @@ int watchedOperations(const Expression& e) {
 }
 
 bool runsOverAll(const language::Statement& statement, const Argument& argument) {
+  const auto chooses = [](const language::Quantifier& loop) { return !loop.condition.empty(); };
   return isWhole(argument) && std::ranges::count(statement.target, argument.index, &Argument::index) == 1 &&
-         !hasConditions(statement);
+         std::ranges::none_of(statement.quantifiers, chooses);
 }
 
 bool givesAll(const language::Statement& statement) {
@@ -78,18 +73,16 @@ bool givesAll(const language::Statement& statement) {
                              [&](const Argument& one) { return runsOverAll(statement, one); });
 }
 
-bool giveTheSame(const language::Statement& one, const language::Statement& other) {
-  return !hasConditions(one) && !hasConditions(other) &&
-         std::ranges::equal(one.target, other.target, takeTheSame);
+bool canMeet(const std::vector<Argument>& some, const std::vector<Argument>& others) {
+  return std::ranges::equal(some, others, [](const Argument& a, const Argument& b) {
+    return takeTheSame(a, b) || isWhole(a) || isWhole(b);
+  });
 }
 
 bool changesItself(const language::Statement& formula) {
-  const auto canMeet = [](const Argument& used, const Argument& given) {
-    return takeTheSame(used, given) || isWhole(used) || isWhole(given);
-  };
   return holds(formula.expression, [&](const Expression& part) {
     return part.kind == Kind::Coefficient && part.number == formula.number &&
-           std::ranges::equal(part.arguments, formula.target, canMeet);
+           canMeet(part.arguments, formula.target);
   });
 }
 

@@ -2,6 +2,7 @@
 // What the translator has to know of a piece of arithmetic before it writes code for it.
 
 #include <string>
+#include <vector>
 
 #include "parser/model_tree.h"
 
@@ -20,8 +21,8 @@ int watchedOperations(const language::Expression& expression);
 bool runsOverAll(const language::Statement& statement, const language::Argument& argument);
 /// Whether a statement gives values to all of its array.
 bool givesAll(const language::Statement& statement);
-/// Whether two statements give values to the same part of an array.
-bool giveTheSame(const language::Statement& one, const language::Statement& other);
+/// Whether two lists of arguments can take the same part of an array. Different subsets count as apart.
+bool canMeet(const std::vector<language::Argument>& some, const std::vector<language::Argument>& others);
 /// Whether a formula makes new values from those that it replaces.
 bool changesItself(const language::Statement& formula);
 

@@ -6,6 +6,7 @@
 #include <algorithm>
 #include <map>
 #include <ranges>
+#include <set>
 
 #include "facts.h"
 #include "parser/statements.h"
@@ -13,9 +14,10 @@
 #include "support/messages.h"
 #include "support/names.h"
 #include "support/numbers.h"
+#include "uses.h"
 
 using namespace language;
-using translation::givesAll, translation::giveTheSame;
+using translation::canMeet, translation::changesItself, translation::givesAll;
 
 namespace {
 
@@ -176,51 +178,57 @@ void checkTransfers(const Model& model) {
   }
 }
 
-/// What an update changes as a whole goes on from pass to pass: formulas only tell where it starts. Where it
-/// changes a part they must say so themselves, since the rest can follow other data.
-void letUpdatesGoOn(Model& model) {
+/// A formula of data only tells where they start, if it gives the same in every pass or an update changes
+/// them all: it is initial then, whether it says so or not.
+void makeFormulasOfDataInitial(Model& model) {
+  std::set<int> data, changing, updatedAsWhole;
+  for (const Statement& one : model.formulas) {
+    if (isRead(one) || isFirstValue(one)) data.insert(one.number);
+  }
   for (const Statement& update : model.updates) {
-    for (Statement& one : model.formulas) {
-      if (one.kind != Statement::Kind::Formula || one.number != update.number || one.initial) continue;
-      one.initial = givesAll(update);
-      if (one.initial || (!givesAll(one) && !giveTheSame(one, update))) continue;
-      say("{}:{}: This formula takes back in every pass what is updated at {}:{}.\n"
-          "  Write \"Formula (initial)\", or leave out what is updated.",
-          one.source.file, one.source.line, update.source.file, update.source.line);
-      fail("E-Formula for a coefficient that is updated");
-    }
+    data.insert(update.number);
+    changing.insert(update.number);
+    if (givesAll(update)) updatedAsWhole.insert(update.number);
+  }
+  for (Statement& one : model.formulas) {
+    if (one.kind != Statement::Kind::Formula || one.postSimulation || one.initial) continue;
+    translation::Uses uses;
+    uses.add(one);
+    const bool changes =
+        std::ranges::any_of(uses.coefficients, [&](int used) { return changing.contains(used); });
+    one.initial = data.contains(one.number) && (!changes || updatedAsWhole.contains(one.number));
+    if (changes && !one.initial) changing.insert(one.number);
   }
 }
 
-/// A read happens once. A formula of every pass would replace what it brought, or change it again and again.
-void checkFormulasOfReads(const Model& model) {
-  if (model.equations.empty()) return;  // there is only one pass
-  const auto end = model.formulas.end();
-  for (auto one = model.formulas.begin(); one != end; ++one) {
-    if (one->kind != Statement::Kind::Formula || one->initial || one->postSimulation) continue;
-    // Where another formula gives the same part in every pass before, this one starts from that.
-    const auto startsAnew = [&](const Statement& before) {
-      const auto isRepeated = [&](const Argument& some) {  // as in X(i,i), which is only a diagonal
-        return some.kind == Argument::Kind::Index &&
-               std::ranges::count(before.target, some.index, &Argument::index) > 1;
-      };
-      return before.kind == Statement::Kind::Formula && !before.initial && before.number == one->number &&
-             (givesAll(before) || giveTheSame(before, *one)) && !translation::changesItself(before) &&
-             std::ranges::none_of(before.target, isRepeated);
-    };
-    const bool changesItself =
-        translation::changesItself(*one) && std::none_of(model.formulas.begin(), one, startsAnew);
-    const auto meets = [&](const Statement& other) {
-      return isRead(other) && other.number == one->number &&
-             (changesItself || givesAll(*one) || givesAll(other) || giveTheSame(*one, other));
-    };
-    const auto read = std::find_if(changesItself ? model.formulas.begin() : one, end, meets);
-    if (read == end) continue;
-    say("{}:{}: '{}' is read once, at {}:{},\n  but this formula changes it in every pass.\n"
+/// The data that a formula of every pass would take back, or change again and again.
+const Statement* dataSpoiltBy(const Statement& formula, const Model& model) {
+  const auto givesTheSame = [&](const Statement& other) {
+    return other.number == formula.number && (givesAll(other) || canMeet(other.target, formula.target));
+  };
+  const auto update = std::ranges::find_if(model.updates, givesTheSame);
+  if (update != model.updates.end()) return &*update;
+  bool canSpoil = changesItself(formula);  // or else only what comes later
+  for (const Statement& one : model.formulas) {
+    canSpoil |= &one == &formula;
+    if (canSpoil && (isRead(one) || isFirstValue(one)) && givesTheSame(one)) return &one;
+  }
+  return nullptr;
+}
+
+void checkFormulasOfData(const Model& model) {
+  for (const Statement& one : model.formulas) {
+    if (one.kind != Statement::Kind::Formula || one.postSimulation || one.initial) continue;
+    const Statement* data = dataSpoiltBy(one, model);
+    if (data == nullptr) continue;
+    const std::string_view origin = data->kind == Statement::Kind::Update ? "updated"
+                                    : isRead(*data)                       ? "read"
+                                                                          : "given at first";
+    say("{}:{}: This formula would change '{}' in every pass,\n  although it is {} at {}:{}.\n"
         "  Write \"Formula (initial)\", or give the result to a coefficient of its own.",
-        one->source.file, one->source.line, numbered(model.coefficients, one->number).name, read->source.file,
-        read->source.line);
-    fail("E-Formula for a coefficient that is read");
+        one.source.file, one.source.line, numbered(model.coefficients, one.number).name, origin,
+        data->source.file, data->source.line);
+    fail("E-Formula for data");
   }
 }
 
@@ -323,8 +331,10 @@ class Ordinals {
 
 void arrange(Model& model, const Marks& marks) {
   checkTransfers(model);
-  letUpdatesGoOn(model);
-  checkFormulasOfReads(model);
+  if (!model.equations.empty()) {  // else there is only one pass
+    makeFormulasOfDataInitial(model);
+    checkFormulasOfData(model);
+  }
   for (std::vector<Statement>* stage : {&model.formulas, &model.backsolves, &model.updates}) {
     for (Statement& statement : *stage) Ordinals().number(statement);
   }
