@@ -505,6 +505,16 @@ make matrix
 )"));
 }
 
+TEST_F(DataTest, RowsWithOtherTotalsAreNotIdentical) {
+  addCoefficient("USE", "", DataType::Real, {src, com}, false);
+  displayFile.name = "out.dis";
+  displayFile.layout.width = 70;
+  displayFile.layout.decimals = 10;  // three columns fit, then the last one and the totals
+  kgdsp(sectionOf(CoefficientNo{rxinc1::csnam.size()}), std::vector<float>{1, 2, 3, 3, 4, 4, 5, 5}, "");
+  finishNewFiles();
+  EXPECT_THAT(contentOf("out.dis"), testing::Not(HasSubstr("IDENTICAL")));
+}
+
 TEST_F(StatementTest, OutputTakesTheFormOfItsFile) {
   fill({0, 1.5F, 0, 0, 0, 0, -2, 0});
   std::ranges::copy(std::vector{1, 2, 2, 1}, ssctp(comToSrc).integers());

@@ -194,17 +194,20 @@ class TablePrinter {
     return total;
   }
 
+  /// What stands in the table, where the totals of the rows follow the last column.
+  Total cell(int row, int column) const { return column > columns_ ? rowTotal(row) : value(row, column); }
+
   Total columnTotal(int column) const {
     Total total = 0;
-    for (int i = 1; i <= rows_; ++i) total += column > columns_ ? rowTotal(i) : value(i, column);
+    for (int i = 1; i <= rows_; ++i) total += cell(i, column);
     return total;
   }
 
   bool repeatsRowBefore(int row, int first, int last) const {
-    for (int j = first; j <= std::min(last, columns_); ++j) {
-      if (value(row, j) != value(row - 1, j)) return false;
+    for (int j = first; j <= last; ++j) {
+      if (cell(row, j) != cell(row - 1, j)) return false;
     }
-    return first <= columns_ && (last <= columns_ || rowTotal(row) == rowTotal(row - 1));
+    return first <= columns_;  // totals alone are all shown
   }
 
   void printRows(int first, int last) {
@@ -219,7 +222,7 @@ class TablePrinter {
         continue;
       }
       std::string line = rowLabel(i);
-      for (int j = first; j <= last; ++j) line += shown(j > columns_ ? rowTotal(i) : value(i, j));
+      for (int j = first; j <= last; ++j) line += shown(cell(i, j));
       pages_.write(line);
     }
   }
