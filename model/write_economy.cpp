@@ -51,13 +51,13 @@ void write(const Economy& country, const std::filesystem::path& directory) {
     return written.emplace(number, header).second;
   };
 
-  for (int s = 1; s <= rxinc5::numst; ++s) {
+  for (int s = 1; s <= rxinc5::numst(); ++s) {
     if (rxinc5::stelfn(s) <= 0 || !isNew(rxinc5::stelfn(s), rxinc5::stelhd(s))) continue;
     file(rxinc5::stelfn(s))
         .texts(rxinc5::stelhd(s), "Set " + rxinc5::stnm(s) + " " + rxinc5::stlb(s), elementsOf(country, s),
                12);
   }
-  for (int read = 1; read <= rxinc1::numrd; ++read) {
+  for (int read = 1; read <= rxinc1::numrd(); ++read) {
     const int coefficient = rxinc1::rdcsn(read);
     if (coefficient <= 0 || !isNew(rxinc1::rdfln(read), rxinc1::rdhd(read))) continue;
     har::Writer& to = file(rxinc1::rdfln(read));

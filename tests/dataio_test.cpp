@@ -57,7 +57,6 @@ const Model tiny{"tiny", "", {}, 0, 0, {}, {}, {}, coefficientRows, {}, updatedR
 void addSet(const std::string& name, const std::string& label, const std::vector<std::string>& elements) {
   rxinc5::elad.push_back(rxinc3::stel.size() + 1);
   for (const std::string& element : elements) rxinc3::stel.push_back(element);
-  ++rxinc5::numst;
   rxinc5::stnm.push_back(name);
   rxinc5::stlb.push_back(label);
   rxinc5::ssz.push_back(static_cast<int>(elements.size()));
@@ -72,7 +71,6 @@ void addSet(const std::string& name, const std::string& label, const std::vector
 }
 
 void addSubset(int small, int big, const std::vector<int>& positions) {
-  ++rxinc5::numss;
   rxinc5::ssltsn.push_back(small);
   rxinc5::ssbgsn.push_back(big);
   rxinc5::ssmpst.push_back(rxinc6::ssmp.size() + 1);
@@ -84,7 +82,6 @@ void addSubset(int small, int big, const std::vector<int>& positions) {
 
 void addCoefficient(const std::string& name, const std::string& label, DataType type,
                     const std::vector<int>& sets, char updated) {
-  ++rxinc1::numcs;
   rxinc1::csnam.push_back(name);
   rxinc1::cslb.push_back(label);
   rxinc1::csstn.push_back(sets);
@@ -259,7 +256,6 @@ TEST_F(DataTest, EachDisplayCanHavePagesOfItsOwn) {
 constexpr int arrays = 1, plain = 2, newArrays = 3, newPlain = 4;  // logical files
 
 void addFile(const std::string& name, FileOrigin type, FileForm form, const std::string& actualName) {
-  ++rxinc5::numfl;
   rxinc5::fllnam.push_back(name);
   rxinc5::fltyp.push_back(type);
   rxinc5::flfm.push_back(form);
@@ -276,7 +272,6 @@ class StatementTest : public DataTest {
     addFile("TEXT", FileOrigin::Old, FileForm::Text, "data.txt");
     addFile("NEWARR", FileOrigin::New, FileForm::HeaderArray, "new.har");
     addFile("NEWTXT", FileOrigin::New, FileForm::Text, "new.txt");
-    rxinc1::numrd = 3;
     rxinc1::rdfln.assign(3, plain);
     rxinc1::rdlnm.resize(3);
     rxinc1::rdtxor.resize(3);
@@ -560,7 +555,6 @@ TEST_F(StatementTest, TransfersCopyWhatTheModelDoesNotRead) {
   out.close();
   rxinc1::rdhd.assign(3, "read");
   rxinc1::rdfln.assign(3, arrays);
-  rxinc5::numtr = 2;
   rxinc5::trfln1.assign(2, arrays);
   rxinc5::trfln2.assign(2, newArrays);
   rxinc5::trifheaderexists.assign(2, true);
@@ -633,10 +627,10 @@ class ShopTest : public testing::Test {
   }
   /// The reads of the model, as on the first pass of a run.
   static void readData() {
-    rxinc5::doig.assign(rxinc5::numig, true);
+    rxinc5::doig.assign(rxinc5::numig(), true);
     for (const PassKind kind : {PassKind::Sets, PassKind::Simulation}) {
       const Pass pass{.kind = kind, .first = kind == PassKind::Simulation};
-      for (int item = 1; item <= rxinc5::numig; ++item) {
+      for (int item = 1; item <= rxinc5::numig(); ++item) {
         if (rxinc5::igtp(item) == StatementKind::Set) kgst(pass, item);
         if (rxinc5::igtp(item) == StatementKind::Read) kgscrs(pass, item);
         if (kind == PassKind::Sets && item == 2) ssalac();
@@ -746,7 +740,7 @@ TEST_F(ShopTest, TheCoefficientValueFileHoldsEveryCoefficient) {
   setup::options.simulation = false;
   kgoadf();
   readData();
-  rxinc1::cscalc.assign(rxinc1::numcs, true);
+  rxinc1::cscalc.assign(rxinc1::numcs(), true);
   coefficientFiles.cvl = "shop.cvl";
   kgpf1 = {.subinterval = 1, .calculation = 1, .pass = 1};
   kgwacv();
@@ -766,7 +760,7 @@ TEST_F(ShopTest, ValuesBeforeAndAfterASimulationHaveTheirFiles) {
   setup::options.simulation = false;  // no updated data are wanted
   kgoadf();
   readData();
-  rxinc1::cscalc.assign(rxinc1::numcs, true);
+  rxinc1::cscalc.assign(rxinc1::numcs(), true);
   coefficientFiles = {.slc = "shop.slc", .udc = "shop.udc", .avc = "shop.avc"};
   kgpf1 = {.subinterval = 1, .calculation = 1, .pass = 1};
   kgwacv();

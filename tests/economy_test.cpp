@@ -123,7 +123,7 @@ TEST_F(WholeModel, KnowsWhereItsStatementsStand) {
       {Set, "Set"},       {Subset, "Set|Subset"},     {Read, "Read"},
       {Write, "Write"},   {Display, "Display"},       {Formula, "Formula|Condensed|Assertion|Set"},
       {Update, "Update"}, {ZeroDivide, "Zerodivide"}, {None, "Backsolve"}};
-  for (int item = 1; item <= rxinc5::numig; ++item) {
+  for (int item = 1; item <= rxinc5::numig(); ++item) {
     const std::string text = upperCase(describedStatement(item));
     const StatementKind kind = rxinc5::igtp(item);
     EXPECT_THAT(text, testing::MatchesRegex("(" + upperCase(words.at(kind)) + ")[^;]*")) << item;

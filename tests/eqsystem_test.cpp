@@ -97,7 +97,7 @@ TEST_F(SystemTest, IsSatisfiedByItsSolutionForTheWholeShockAndSubtotals) {
                            [](double change) { return static_cast<float>(change); });
   }
   WholeMatrix whole;
-  rxinc1::smnd.assign(rxinc1::numvc, true);
+  rxinc1::smnd.assign(rxinc1::numvc(), true);
   deliverTo(whole);
   for (int part = 0; part < 2; ++part) {
     system.putIntoVariables(part);
@@ -209,7 +209,7 @@ TEST_F(SystemTest, StartsFromTheValuesOfAnEarlierRun) {
   releaseCoefficients();
   rxinc3::stel = {};
   rxinc6::ssmp = {};
-  rxinc5::ssz.assign(rxinc5::numst, -1);
+  rxinc5::ssz.assign(rxinc5::numst(), -1);
   startFromValues("trade.slc");
   EXPECT_EQ(kgcuvtv(CoefficientNo{1}), use);
   EXPECT_EQ(rxinc3::stel.all(), elements.all());
@@ -254,7 +254,7 @@ TEST_F(SmallEconomy, HasTheEntriesThatItsPlainEquationsGive) {
 
   plain::Equations equations(TARSALO_DESCRIPTION);
   int compared = 0, wrong = 0;
-  for (int e = 1; e <= rxinc1::numeq; ++e) {
+  for (int e = 1; e <= rxinc1::numeq(); ++e) {
     if (rxinc1::eqstat(e) != EquationStatus::System) continue;
     int row = rxinc1::rowbf(e);
     for (plain::Form& expected : equations.rowsOf(rxinc1::eqnam(e))) {

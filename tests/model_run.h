@@ -29,10 +29,10 @@ class ModelRun : public testing::Test {
   ModelRun(const Model& program, const char* files, const std::filesystem::path& data = {}) {
     loadAuxiliaryFiles(files, program.creation);
     setModel(program);
-    for (int f = 1; f <= rxinc5::numfl; ++f)
+    for (int f = 1; f <= rxinc5::numfl(); ++f)
       rxinc5::afn(f).original = data / (lowerCase(rxinc5::fllnam(f)) + ".har");
     setup::options.displays = setup::options.writes = false;
-    rxinc1::smnd.assign(rxinc1::numvc, true);
+    rxinc1::smnd.assign(rxinc1::numvc(), true);
     kgpf1.kind = pass.kind = PassKind::Sets;
     runFormulas();
     ssalvc();

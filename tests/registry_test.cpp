@@ -223,9 +223,7 @@ TEST_F(AuxiliaryFiles, HoldTheseStatementRecords) {
 TEST_F(AuxiliaryFiles, GiveTheProgramTheSameRegistry) {
   using List = std::vector<int>;
   translation::writeAuxiliaryFiles(tinyModel(), stem, origin);
-  rxinc1::csnam.clear();
-  rxinc1::numcs = rxinc5::numst = rxinc1::numrd = 0;
-  rxinc5::csrig.clear();
+  axt::clear();
   settings.program = "<tiny 31-DEC-2026 (a Kelmar-generated program)>";
   EXPECT_EQ(loadAuxiliaryFiles(stem, origin.creation), "<tiny 31-DEC-2026> [tiny.kmd]");
 
@@ -288,13 +286,11 @@ class Components : public testing::Test {
  protected:
   void SetUp() override {
     using namespace rxinc5;
-    numst = 2;
     stnm.all() = {"REG", "YEAR"};
     stelst.all() = {'k', 'u'};
     ssz.all() = {3, 4};
     elad.all() = {1, 0};
     rxinc3::stel.all() = {"north", "south", "west"};
-    rxinc1::numvc = 1;
     rxinc1::vcnam.all() = {"x"};
     rxinc1::vcstn.all() = {{1, 2}};
   }
@@ -326,7 +322,7 @@ TEST(TableFile, RefusesLettersThatNobodyKnows) {
     out.texts("VCNM", "", {"p", "q"}, 15);
     out.texts("VCST", "", {"c", letter}, 1);
     out.close();
-    rxinc1::numvc = 2;
+    rxinc1::vcnam.resize(2);
     har::Reader in(path);
     const std::string told = shownBy([&] { EXPECT_THROW(kgrxt2(in), std::exception); });
     const bool refused =
@@ -384,7 +380,7 @@ TEST_F(AuxiliaryFiles, TellResultFilesOfTheModel) {
 
 // Components stand in rising order. Another one is warned of, a repeated one useless.
 TEST(Selection, TakesListsInAnOddOrder) {
-  rxinc1::numvc = 2;
+  rxinc1::vcnam.resize(2);
   rxinc1::ncp.all() = {2, 4};
   const Selection odd = Selection::from({1, 2}, {{2, 3}, {1, 4, 2}}, "old.en4");
   EXPECT_THAT(odd.chosen(1), ElementsAre(1, 2));
@@ -405,7 +401,6 @@ TEST(Assertions, AreShownUpToALimitWhereTheyFail) {
   };
   rxinc1::csnam.all() = {"SALES"};
   rxinc1::vcnam.all() = {"p"};
-  rxinc1::numcs = rxinc1::numvc = 1;
   kgbas1::assertfailfilename = "failed.har";
   std::vector<std::string> written;
   kgbas1::writevalues = [&](Named, const std::string& header, const std::string& longName) {

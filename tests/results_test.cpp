@@ -434,7 +434,7 @@ TEST_F(Results, ValuesAreTestedAgainstTheirRange) {
   }
   EXPECT_THAT(shownBy(kgerwa), HasSubstr("There have been 4 range-check warnings"));
 
-  rxinc1::numcs = 2;  // one without a range follows
+  rxinc1::csnam.push_back("");  // one without a range follows
   rxinc1::csrange.push_back(false);
   setup::options.extrapolatedOutOfRange = Severity::Fatal;
   DataVersion data;

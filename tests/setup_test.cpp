@@ -191,18 +191,21 @@ struct SmallModel {
   };
   explicit SmallModel(const std::vector<Item>& items) {
     using namespace rxinc5;
-    rxinc1::numcs = rxinc1::nucs = 9;
+    rxinc1::csnam.resize(9);
+    rxinc1::nucs = 9;
     for (auto* flags : {&rxinc1::csrange, &rxinc1::cspostsim, &rxinc1::csnud}) flags->assign(9, false);
     rxinc1::csmpdm.assign(9, 0);
     rxinc1::csmpcd.assign(9, 0);
     rxinc1::csmptp.assign(9, "");
     for (const auto& [kind, list, report] : items) {
       igtp.push_back(kind);
-      igtbn.push_back(kind == StatementKind::Write ? ++numwr : 1);
-      if (kind == StatementKind::Write) wrvltp.push_back(Written::Coefficient);
+      if (kind == StatementKind::Write) {
+        wrfln.push_back(1);
+        wrvltp.push_back(Written::Coefficient);
+      }
+      igtbn.push_back(kind == StatementKind::Write ? numwr() : 1);
       igpostsim.push_back(report);
       csrig.push_back(list);
-      ++numig;
     }
   }
   /// The numbers of the statements that run.
@@ -211,7 +214,7 @@ struct SmallModel {
     setup::options = options;
     kgrftd();
     std::vector<int> result;
-    for (int i = 1; i <= rxinc5::numig; ++i) {
+    for (int i = 1; i <= rxinc5::numig(); ++i) {
       if (rxinc5::doig(i)) result.push_back(i);
     }
     return result;
@@ -232,7 +235,7 @@ TEST(PassPlan, RunsOnlyWhatThePassNeeds) {
                           {StatementKind::Display, {E}, true},
                           {StatementKind::Read, {F}},  // nobody uses F
                           {StatementKind::Write, {A}, true}});
-  rxinc1::numvc = 1;
+  rxinc1::vcnam.resize(1);
   rxinc1::vclev.assign(1, 0);
   rxinc1::smnd.assign(1, true);
   rxinc1::csmvc.assign(1, {C});

@@ -122,7 +122,7 @@ TEST_F(TinyModel, DeliversTheEntriesOfItsEquations) {
                                       "E_x y  1,1: -1  2,1: -1  3,1: -1  4,1: -1  5,1: -1  6,1: -1",
                                       "E_y x  1,1: -1  1,2: -1  1,3: -1  2,4: -0.5  2,5: -0.5  2,6: -0.5",
                                       "E_y p  1,3: 9  2,3: 18", "E_y y  1,1: 1.67772e+07  2,1: 1.67772e+07"));
-  rxinc1::smnd.assign(rxinc1::numvc, false);
+  rxinc1::smnd.assign(rxinc1::numvc(), false);
   system.all.clear();
   run(model().equations);
   EXPECT_TRUE(system.all.empty());

@@ -24,7 +24,6 @@ using Kind = Statement::Kind;
 
 void fillSetsAndFiles(const language::Model& model) {
   using namespace rxinc5;
-  numst = numss = numfl = numwr = numtr = 0;
   fludst.push_back(false);  // for data from the terminal
   for (const language::SetDeclaration& set : model.sets) language::enter(set);
   for (const language::SubsetDeclaration& subset : model.subsets) language::enter(subset);
@@ -48,7 +47,6 @@ void fillCoefficients(const language::Model& model) {
     csmpcd.push_back(coefficient.codomain);
     csmptp.push_back(coefficient.domain != 0 ? "mp" : "");
   }
-  numcs = csnam.size();
   nucs = static_cast<int>(
       std::ranges::count(model.coefficients, false, &language::CoefficientDeclaration::condensation));
 
@@ -59,7 +57,7 @@ void fillCoefficients(const language::Model& model) {
       if (statement.kind != Kind::Backsolve) afterSolution.coefficients.push_back(statement.number);
     }
   }
-  csnud.assign(numcs, false);
+  csnud.assign(numcs(), false);
   for (int c : afterSolution.coefficients) csnud(c) = true;
 }
 
@@ -87,9 +85,6 @@ void fillVariables(const language::Model& model) {
     bvctp.push_back(variable.kind);
     if (variable.status == Status::System) cvctp.push_back(variable.kind);
   }
-  numvc = vcnam.size();
-  numcvc = cvctp.size();
-  numbvc = bvctp.size();
 }
 
 /// The argument sets of a statement's loops: the last loop runs fastest, and so does the first argument.
@@ -112,8 +107,6 @@ void fillEquations(const language::Model& model) {
     eqnsubmat.push_back(static_cast<int>(equation.submatrices.size()));
     eqstn.push_back(argumentSets(equation.indices, equation.rows));
   }
-  numeq = eqnam.size();
-  numceq = static_cast<int>(std::ranges::count(eqstat, EquationStatus::System));
 }
 
 /// What a statement makes and uses, as the choice of the statements of a pass wants it.
@@ -163,11 +156,10 @@ void fillStatements(const language::Model& model) {
       byItem[item] = &statement;
     }
   }
-  numig = static_cast<int>(byItem.size()) - 1;
-  const auto makeRoom = [](auto&... columns) { (columns.resize(numig), ...); };
+  const auto makeRoom = [&byItem](auto&... columns) { (columns.resize(std::ssize(byItem) - 1), ...); };
   makeRoom(igtp, igpostsim, iglno, igfile, igtbn, csrig);
   std::map<StatementKind, int> numbers;  // of the statements of each kind so far
-  for (int item = 1; item <= numig; ++item) {
+  for (int item = 1; item <= numig(); ++item) {
     const Statement* statement = byItem[item];
     if (!statement) continue;
     const StatementKind kind = language::kindOf(*statement);
@@ -178,11 +170,6 @@ void fillStatements(const language::Model& model) {
     if (kind != StatementKind::None) igtbn(item) = ++numbers[kind];
     csrig(item) = usedBy(model, *statement);
   }
-  const auto count = [](StatementKind kind) { return static_cast<int>(std::ranges::count(igtp, kind)); };
-  numfm = count(StatementKind::Formula);
-  numds = count(StatementKind::Display);
-  numas = static_cast<int>(std::ranges::count(model.formulas, Kind::Assertion, &Statement::kind));
-  numin = static_cast<int>(model.indexNames.size());
   innam.all() = model.indexNames;
 }
 
@@ -206,14 +193,13 @@ void fillReadsAndWrites(const language::Model& model) {
       rdhd.push_back(statement.header);
       rdlnm.push_back(coefficient.label);
       const int updatedFile = statement.updatedFile != 0 ? statement.updatedFile : statement.file;
-      if (coefficient.updated) fludst(updatedFile > 0 ? updatedFile : numfl + 1) = true;
+      if (coefficient.updated) fludst(updatedFile > 0 ? updatedFile : numfl() + 1) = true;
     } else if (statement.kind == Kind::Write) {
       language::enterWrite(statement);
     } else if (statement.kind == Kind::Transfer) {
       language::enterTransfer(statement);
     }
   }
-  numrd = rdfln.size();
 }
 
 void fillUpdates(const language::Model& model) {
@@ -227,12 +213,10 @@ void fillUpdates(const language::Model& model) {
     udcvi.push_back(uses.coefficients);
     for (const int variable : uses.variables) udcvi.all().back().push_back(-variable);
   }
-  numud = udtp.size();
 }
 
 void fillComplementarities(const language::Model& model) {
   using Bound = language::ComplementarityDeclaration::Bound;
-  rxcomp::numcp = static_cast<int>(model.complementarities.size());
   const auto levelsOf = [&model](int coefficient) {
     return language::numbered(model.coefficients, coefficient).levelsOf;
   };

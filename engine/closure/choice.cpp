@@ -170,10 +170,10 @@ const char* fateOf(int variable) {
 }  // namespace
 
 int variableNamed(std::string_view name) {
-  for (int v = 1; v <= rxinc1::numvc; ++v) {
+  for (int v = 1; v <= rxinc1::numvc(); ++v) {
     if (sameName(rxinc1::vcnam(v), name)) return v;
   }
-  for (int v = 1; v <= rxinc1::numvc; ++v) {
+  for (int v = 1; v <= rxinc1::numvc(); ++v) {
     const int levels = rxinc1::vclev(v);
     if (levels > 0 && rxinc1::csdif(levels) == v && sameName(rxinc1::csnam(levels), name)) return v;
   }

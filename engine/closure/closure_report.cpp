@@ -43,7 +43,7 @@ std::vector<ArgumentType> argumentTypes(const std::vector<int>& variables) {
     return known != types.end() ? *known : types.emplace_back(ArgumentType{sets, componentsOf(named)});
   };
   for (const int v : variables) typeOf(VariableNo{v}).variables.push_back(v);
-  for (int e = 1; e <= rxinc1::numeq; ++e) {
+  for (int e = 1; e <= rxinc1::numeq(); ++e) {
     if (rxinc1::eqstat(e) == EquationStatus::System) ++typeOf(EquationNo{e}).equations;
   }
   std::ranges::stable_sort(types, {}, [](const ArgumentType& type) { return type.sets.size(); });

@@ -80,7 +80,7 @@ std::string Complementarity::nameOf(int component) const {
 
 std::vector<Complementarity> complementaritiesOfModel() {
   std::vector<Complementarity> all;
-  for (int number = 1; number <= rxcomp::numcp; ++number) all.push_back(describe(number));
+  for (int number = 1; number <= rxcomp::numcp(); ++number) all.push_back(describe(number));
   return all;
 }
 

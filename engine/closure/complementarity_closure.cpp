@@ -13,7 +13,7 @@
 #include "support/messages.h"
 
 void kgcpbc(Selection& exogenous, Selection& endogenous) {
-  if (rxcomp::numcp == 0) return;
+  if (rxcomp::numcp() == 0) return;
   Routine here{"KGCPBC"};
   const auto place = [](int variable, Selection& selection, const char* status) {
     if (variable == 0) return;
@@ -22,7 +22,7 @@ void kgcpbc(Selection& exogenous, Selection& endogenous) {
         rxinc1::vcnam(variable), status);
   };
   place(variableNamed("$del_Comp"), exogenous, "exogenous");
-  for (int c = 0; c < rxcomp::numcp; ++c) {
+  for (int c = 0; c < rxcomp::numcp(); ++c) {
     const auto entry = [c](int k) { return rxcomp::cpint(c * rxcomp::numbers + k); };
     place(entry(7), exogenous, "exogenous");
     for (const int k : {4, 9, 11}) place(entry(k), endogenous, "endogenous");

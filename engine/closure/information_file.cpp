@@ -43,8 +43,8 @@ class InformationFile {
  private:
   void writeSets() {
     file_.writeLine("#SETS");
-    file_.writeLine(rightAligned(rxinc5::numst, 5));
-    for (int s = 1; s <= rxinc5::numst; ++s) {
+    file_.writeLine(rightAligned(rxinc5::numst(), 5));
+    for (int s = 1; s <= rxinc5::numst(); ++s) {
       const int size = std::max(rxinc5::ssz(s), -1);
       write(rightAligned(s, 5) + ' ' + padded(rxinc5::stnm(s), 12) + rightAligned(size, 6) + "  " +
             rxinc5::stelst(s) + rxinc5::stlb(s));
@@ -97,8 +97,8 @@ class InformationFile {
 
   void writeSubsets() {
     file_.writeLine("#SUBSETS");
-    file_.writeLine(rightAligned(rxinc5::numss, 6));
-    for (int r = 1; r <= rxinc5::numss; ++r) {
+    file_.writeLine(rightAligned(rxinc5::numss(), 6));
+    for (int r = 1; r <= rxinc5::numss(); ++r) {
       file_.writeLine(rightAligned(r, 6) + rightAligned(rxinc5::ssltsn(r), 6) +
                       rightAligned(rxinc5::ssbgsn(r), 6));
     }
@@ -107,7 +107,7 @@ class InformationFile {
   /// Those that condensation left without results.
   void writeOtherVariables() {
     std::vector<int> others;
-    for (int v = 1; v <= rxinc1::numvc; ++v) {
+    for (int v = 1; v <= rxinc1::numvc(); ++v) {
       if (rxinc1::vcstat(v) != Status::System && rxinc1::vcstat(v) != Status::Backsolved) others.push_back(v);
     }
     file_.writeLine("#NCVARIABLES");

@@ -71,7 +71,7 @@ class ShockList {
  public:
   ShockList() {
     for (Selection& given : given_) given = Selection(condensedVariables());
-    values_.resize(rxinc1::numvc);
+    values_.resize(rxinc1::numvc());
     for (const int v : given_[0].variables()) values_(v).resize(static_cast<std::size_t>(rxinc1::ncp(v)));
     if (const int gap = variableNamed("$del_Comp");
         gap > 0 && setup::options.complementarities.automaticShock) {

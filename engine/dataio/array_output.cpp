@@ -179,12 +179,12 @@ void kgwase(har::Writer& out, bool postSimulation) {
   Routine here{"KGWASE"};
   say("\n (Writing all sets with known elements.)");
   const auto isTaken = [](std::string_view header, int but) {
-    for (int s = 1; s <= rxinc5::numst; ++s) {
+    for (int s = 1; s <= rxinc5::numst(); ++s) {
       if (s != but && sameName(header, rxinc5::stelhd(s))) return true;
     }
     return false;
   };
-  for (int s = 1; s <= rxinc5::numst; ++s) {
+  for (int s = 1; s <= rxinc5::numst(); ++s) {
     if (!rxinc5::hasNames(s) || rxinc5::stpostsim(s) != postSimulation) continue;
     // The header it is read from; its number, or a higher one, when it has none or shares it.
     std::string header = rxinc5::stelhd(s);
@@ -194,7 +194,7 @@ void kgwase(har::Writer& out, bool postSimulation) {
       ownHeader = 0;
     }
     while (isTaken(header, ownHeader)) {
-      header = fourDigits(number += rxinc5::numst);
+      header = fourDigits(number += rxinc5::numst());
       ownHeader = 0;
     }
     say(" (Set '{}')", rxinc5::stnm(s));

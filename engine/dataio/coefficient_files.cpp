@@ -49,7 +49,7 @@ Integers argumentsOf(int last) {
 /// How far each small set begins behind its big set, when they are intertemporal.
 Integers offsets(int) {
   Integers offsets;
-  for (int s = 1; s <= rxinc5::numss; ++s) offsets.push_back(periodsBefore(s));
+  for (int s = 1; s <= rxinc5::numss(); ++s) offsets.push_back(periodsBefore(s));
   return offsets;
 }
 
@@ -75,7 +75,7 @@ const InformationRow setRows[] = {
     {"STEL", "STEL", [](int) { return rxinc3::stel.all(); }, 12},
     {"SSMP", "SSMAP", [](int) { return rxinc6::ssmp.all(); }},
     {"SSIO", "SSIOS", offsets},
-    {"SSMS", "SSMPST", [](int) { return firstOf(rxinc5::ssmpst.all(), rxinc5::numss + 1); }},
+    {"SSMS", "SSMPST", [](int) { return firstOf(rxinc5::ssmpst.all(), rxinc5::numss() + 1); }},
     {"SSLS", "SSLTSN", [](int) { return rxinc5::ssltsn.all(); }},
     {"SSBS", "SSBGSN", [](int) { return rxinc5::ssbgsn.all(); }},
     {"STPS", "STPOSTSIM", [](int) { return codesOf(rxinc5::stpostsim); }},
@@ -226,7 +226,7 @@ void kgwacv() {
       say("\n (Writing the Coefficient Values (CVL) file.)");
     }
     before.emplace(begin(name, simulates ? "when SL4 and SLC files created" : "when CVL file created"),
-                   rxinc1::numcs);
+                   rxinc1::numcs());
     before->describeCoefficients();
     writeValues(*before, false, false);
   } else if (kgpf1.kind == PassKind::UpdatedData || kgpf1.kind == PassKind::Reports) {

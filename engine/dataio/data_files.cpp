@@ -34,7 +34,7 @@ struct OpenFile {
 std::map<int, OpenFile> files;  // by logical file
 
 const std::string& nameOf(int file) {
-  require(file >= 1 && file <= rxinc5::numfl, "E-ARG1 problem");
+  require(file >= 1 && file <= rxinc5::numfl(), "E-ARG1 problem");
   const std::string& name = rxinc5::afn(file).original;
   if (name.empty()) {  // a run from an Equations file may do without
     say("\n %% The run needs the data file with logical name '{}'.\n (Put a statement of the form\n"
@@ -69,7 +69,7 @@ void txtbgf(TextFile& file) {
 }  // namespace
 
 bool isWrittenLater(int file) {
-  for (int item = 1; item <= rxinc5::numig; ++item) {
+  for (int item = 1; item <= rxinc5::numig(); ++item) {
     if (rxinc5::igtp(item) != StatementKind::Write) continue;
     const int w = rxinc5::igtbn(item);
     if (rxinc5::wrfln(w) != file) continue;
@@ -127,7 +127,7 @@ void kgcdf() {
 
 void finishNewFiles() {
   // One that nothing was written to is there too, so that an older file doesn't pass for it.
-  for (int f = 1; f <= rxinc5::numfl; ++f) {
+  for (int f = 1; f <= rxinc5::numfl(); ++f) {
     const std::string& name = rxinc5::afn(f).original;
     if (rxinc5::fltyp(f) != FileOrigin::New || name.empty() || progressOf(name) >= Progress::Whole) continue;
     if (rxinc5::flfm(f) == FileForm::HeaderArray) {

@@ -135,7 +135,7 @@ std::string longNameRead(const DataStatement& s) {
     arguments.value[k] = element > 0 ? -element : k < s.over.size() && s.over[k] > 0 ? s.over[k] : s.sets[k];
   }
   int r = 0;
-  for (int item = 1; item < std::min(s.item, rxinc5::numig + 1); ++item) {
+  for (int item = 1; item < std::min(s.item, rxinc5::numig() + 1); ++item) {
     if (rxinc5::igtp(item) != StatementKind::Read) continue;
     ++r;
     if (rxinc1::rdcsn(r) == s.number && rxinc1::rdarg(r) == arguments && rxinc1::rdinit(r) &&
@@ -250,8 +250,10 @@ void kgscrs(const Pass& pass, int item) {
 void kgscrs(const Pass& pass, const DataStatement& s) {
   Routine here{"KGSCRS"};
   require(!s.updateMode, "E-Expect wr or wm in UPDMOD");
-  if (s.kind == StatementKind::Read && alreadyRead.size() < rxinc1::numrd) alreadyRead.resize(rxinc1::numrd);
-  require(s.kind != StatementKind::Read || (s.read >= 1 && s.read <= rxinc1::numrd), "E-READNO out of range");
+  if (s.kind == StatementKind::Read && alreadyRead.size() < rxinc1::numrd())
+    alreadyRead.resize(rxinc1::numrd());
+  require(s.kind != StatementKind::Read || (s.read >= 1 && s.read <= rxinc1::numrd()),
+          "E-READNO out of range");
   // All sets are written whatever else the pass needs, if the run writes to their file at all.
   const bool isPlanned =
       s.isOfAllSets() ? !rxinc5::afn(s.file).original.empty() : static_cast<bool>(rxinc5::doig(s.item));
@@ -271,6 +273,6 @@ void kgscrs(const Pass& pass, const DataStatement& s) {
 }
 
 void skipReads() {
-  alreadyRead.resize(rxinc1::numrd);
-  for (int r = 1; r <= rxinc1::numrd; ++r) alreadyRead(r) = rxinc1::cscalc(rxinc1::rdcsn(r));
+  alreadyRead.resize(rxinc1::numrd());
+  for (int r = 1; r <= rxinc1::numrd(); ++r) alreadyRead(r) = rxinc1::cscalc(rxinc1::rdcsn(r));
 }

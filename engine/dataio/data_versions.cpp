@@ -13,8 +13,8 @@ namespace {
 
 DataVersion dataOf(ValueKind which) {
   DataVersion version;
-  version.values.resize(rxinc1::numcs);
-  for (int c = 1; c <= rxinc1::numcs; ++c) {
+  version.values.resize(rxinc1::numcs());
+  for (int c = 1; c <= rxinc1::numcs(); ++c) {
     if (rxinc1::csiufm(c)) version.values(c) = kgcuvtv(CoefficientNo{c}, which);
   }
   return version;
@@ -42,7 +42,7 @@ void useData(const DataVersion& version) {
 
 void takeUpdatedData() {
   ssaluc();
-  for (int c = 1; c <= rxinc1::numcs; ++c) {
+  for (int c = 1; c <= rxinc1::numcs(); ++c) {
     if (!rxinc1::csiufm(c)) continue;
     const View updated = ssutp(c);
     std::copy_n(updated.reals(), updated.count(), ssctp(c).reals());

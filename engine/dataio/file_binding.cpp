@@ -52,7 +52,7 @@ bool isUpdated(int file) {
 /// The logical file that a statement names.
 int logicalFile(const Instruction& statement, const Role& role) {
   const std::string& name = statement.word(role.nameAt);
-  for (int f = 1; f <= rxinc5::numfl; ++f) {
+  for (int f = 1; f <= rxinc5::numfl(); ++f) {
     if (sameName(rxinc5::fllnam(f), name)) return f;
   }
   reach(role.nameAt);
@@ -130,7 +130,7 @@ struct UsedFile {
 /// earlier run has made, but no shocks that somebody has written himself.
 bool canHoldShocks(int file) {
   if (isUsersOwn(rxinc5::afn(file).original)) return false;
-  for (int item = 1; item <= rxinc5::numig; ++item) {
+  for (int item = 1; item <= rxinc5::numig(); ++item) {
     if (rxinc5::igtp(item) == StatementKind::Write && rxinc5::wrfln(rxinc5::igtbn(item)) == file)
       return !isWrittenLater(file);
   }
@@ -156,7 +156,7 @@ UsedFile originalOf(int file) {
 /// The data file that the register knows by this purpose.
 std::optional<UsedFile> fileFor(const std::string& purpose) {
   using enum UsedFile::Version;
-  for (int f = 1; f <= rxinc5::numfl; ++f) {
+  for (int f = 1; f <= rxinc5::numfl(); ++f) {
     for (const UsedFile::Version version : {Original, New, Updated, Intermediate}) {
       UsedFile file = versionOf(f, version);
       if (file.purpose == purpose) return file;
@@ -280,10 +280,10 @@ void askForName(const std::string& phrase, bool isText, const UsedFile& wanted) 
 /// The reports after the simulation read their items or sets from this file, or write to it.
 bool isUsedByReports(int file) {
   if (!options.postSimulation) return false;
-  for (int set = 1; set <= rxinc5::numst; ++set) {
+  for (int set = 1; set <= rxinc5::numst(); ++set) {
     if (rxinc5::stpostsim(set) && rxinc5::stelfn(set) == file) return true;
   }
-  for (int item = 1; item <= rxinc5::numig; ++item) {
+  for (int item = 1; item <= rxinc5::numig(); ++item) {
     if (!rxinc5::igpostsim(item)) continue;
     const int number = rxinc5::igtbn(item);
     if (rxinc5::igtp(item) == StatementKind::Read && rxinc1::rdfln(number) == file) return true;
@@ -294,7 +294,7 @@ bool isUsedByReports(int file) {
 
 void bindOriginals(bool startsFromEquations) {
   takeNames(original);
-  for (int f = 1; f <= rxinc5::numfl; ++f) {
+  for (int f = 1; f <= rxinc5::numfl(); ++f) {
     std::string& name = rxinc5::afn(f).original;
     const bool isNew = rxinc5::fltyp(f) == FileOrigin::New;
     if (rxinc5::fltyp(f) == FileOrigin::ForUpdates) continue;
@@ -358,7 +358,7 @@ void bindOther(std::string& name, bool isWanted, const OtherData& data) {
 
 void bindUpdated() {
   takeNames(updated);
-  for (int f = 1; f <= rxinc5::numfl; ++f) {
+  for (int f = 1; f <= rxinc5::numfl(); ++f) {
     if (rxinc5::fltyp(f) == FileOrigin::New || !isUpdated(f)) continue;
     const std::string& logicalName = rxinc5::fllnam(f);
     std::string& name = rxinc5::afn(f).updated;
@@ -374,7 +374,7 @@ void bindUpdated() {
     }
     enter(versionOf(f, UsedFile::Version::Updated), name);
   }
-  bindOther(otherUpdatedData.typed, rxinc5::fludst(rxinc5::numfl + 1), typedData);
+  bindOther(otherUpdatedData.typed, rxinc5::fludst(rxinc5::numfl() + 1), typedData);
   const bool hasInitialData =
       std::ranges::find(axs::updateWrites(), 0, &axs::DataStatement::file) != axs::updateWrites().end();
   const bool hasReports = options.postSimulation && std::ranges::count(rxinc5::igpostsim, true) > 0;
@@ -390,20 +390,20 @@ void bindUpdated() {
 
 /// The name of the first updated text file, or else one made from that of the Command file.
 std::string stemOfExtraData(const std::vector<std::string>& taken) {
-  for (int f = 1; f <= rxinc5::numfl; ++f) {
+  for (int f = 1; f <= rxinc5::numfl(); ++f) {
     const std::string& name = rxinc5::afn(f).updated;
     if (name.empty() || rxinc5::flfm(f) == FileForm::HeaderArray) continue;
     if (std::ranges::find(taken, stemOf(name)) == taken.end()) return stemOf(name);
     break;
   }
   const std::optional<std::string> root = kgcmrt();
-  return (root ? *root + "-" : "") + "OVXXX" + std::to_string(rxinc5::numfl + 1);
+  return (root ? *root + "-" : "") + "OVXXX" + std::to_string(rxinc5::numfl() + 1);
 }
 
 /// Names the data of single multi-step calculations, if the user wants them. What else goes from pass to pass
 /// stays in memory, so that other names of intermediate files aren't needed.
 void bindIntermediate() {
-  Store<std::string> stems(rxinc5::numfl);
+  Store<std::string> stems(rxinc5::numfl());
   while (const Instruction* statement = cmgnck("intermediate file")) {
     std::string& stem = stems(logicalFile(*statement, updated));
     if (!stem.empty()) {
@@ -425,7 +425,7 @@ void bindIntermediate() {
     }
   };
   std::vector<std::string> taken;
-  for (int f = 1; f <= rxinc5::numfl; ++f) {
+  for (int f = 1; f <= rxinc5::numfl(); ++f) {
     auto& names = rxinc5::afn(f);
     if (names.updated.empty() || rxinc5::flfm(f) != FileForm::HeaderArray) continue;
     taken.push_back(stems(f).empty() ? stemOf(names.updated) : stems(f));
@@ -457,7 +457,7 @@ void openOriginal(int file) {
 void openOriginals() {
   DataFileReport all;
   const auto formOf = [](int file) { return rxinc5::flfm(file) == FileForm::HeaderArray ? "HA" : "text"; };
-  for (int f = 1; f <= rxinc5::numfl; ++f) {
+  for (int f = 1; f <= rxinc5::numfl(); ++f) {
     const std::string& name = rxinc5::afn(f).original;
     if (name.empty()) continue;
     openOriginal(f);
@@ -465,7 +465,7 @@ void openOriginals() {
     all.add(formOf(f), isNew ? "output" : "input", rxinc5::fllnam(f),
             isNew ? fs::absolute(name).string() : name);
   }
-  for (int f = 1; f <= rxinc5::numfl; ++f) {
+  for (int f = 1; f <= rxinc5::numfl(); ++f) {
     const std::string& name = rxinc5::afn(f).updated;
     if (!name.empty()) all.add(formOf(f), "updated", rxinc5::fllnam(f), fs::absolute(name).string());
   }
@@ -480,7 +480,7 @@ void openOriginals() {
 void kgoadf(bool startsFromEquations) {
   Routine here{"KGOADF"};
   keepFailedValues();
-  rxinc5::afn.assign(rxinc5::numfl, {});
+  rxinc5::afn.assign(rxinc5::numfl(), {});
   otherUpdatedData = {};
   bindOriginals(startsFromEquations);
   const auto isNamed = [](const DataFileNames& names) { return !names.original.empty(); };

@@ -35,10 +35,10 @@ std::int64_t valuesOf(const axs::DataStatement& s) {
 
 void checkReportData() {
   Routine here{"KGOADF"};
-  for (int set = 1; set <= rxinc5::numst; ++set) {
+  for (int set = 1; set <= rxinc5::numst(); ++set) {
     if (rxinc5::stpostsim(set)) findForReports(rxinc5::stelfn(set), rxinc5::stelhd(set));
   }
-  for (int item = 1; item <= rxinc5::numig; ++item) {
+  for (int item = 1; item <= rxinc5::numig(); ++item) {
     if (!rxinc5::igpostsim(item) || rxinc5::igtp(item) != StatementKind::Read) continue;
     const axs::DataStatement& s = axs::dataStatement(item);
     if (s.onlyIfThere) continue;

@@ -269,7 +269,7 @@ void store(int set, const Names& names) {
   require(elad(set) == 0, "E-Set has its elements already");
   const int size = static_cast<int>(names.size());
   int address = rxinc3::stel.size() + 1;
-  for (int later = numst; later > set; --later) {
+  for (int later = numst(); later > set; --later) {
     if (elad(later) == 0) continue;
     address = elad(later);
     elad(later) += size;

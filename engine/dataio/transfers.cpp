@@ -25,8 +25,8 @@ bool isListed(const Store<int>& files, const Store<std::string>& headers, int nu
 
 bool isRead(int file, std::string_view header) {
   using namespace rxinc5;
-  return isListed(rxinc1::rdfln, rxinc1::rdhd, rxinc1::numrd, file, header) ||
-         isListed(stelfn, stelhd, numst, file, header) || isListed(ssenfn, ssenhd, numss, file, header);
+  return isListed(rxinc1::rdfln, rxinc1::rdhd, rxinc1::numrd(), file, header) ||
+         isListed(stelfn, stelhd, numst(), file, header) || isListed(ssenfn, ssenhd, numss(), file, header);
 }
 
 bool namesHeader(int t) {
@@ -60,8 +60,8 @@ std::vector<std::size_t> placesTransferred(int t) {
       continue;
     }
     if (sameName(name.substr(0, 2), "XX") || (wanted == allUnread && isRead(from, name))) continue;
-    if (isListed(rxinc5::wrfln, rxinc5::wrhd, rxinc5::numwr, to, name)) continue;
-    if (isListed(rxinc5::trfln2, rxinc5::trhd, rxinc5::numtr, to, name)) continue;
+    if (isListed(rxinc5::wrfln, rxinc5::wrhd, rxinc5::numwr(), to, name)) continue;
+    if (isListed(rxinc5::trfln2, rxinc5::trhd, rxinc5::numtr(), to, name)) continue;
     places.push_back(place);
   }
   return places;
@@ -73,8 +73,8 @@ void kgtrhd(const Pass& pass, int t) {
   const bool isWanted =
       to > 0 ? setup::options.writes : setup::options.simulation && setup::options.finalUpdates;
   if (!pass.first || !isWanted) return;
-  require(from >= 1 && from <= rxinc5::numfl, "E-FLN1 problem");
-  require((to >= 1 && to <= rxinc5::numfl) || to == -from, "E-FLN2 problem");
+  require(from >= 1 && from <= rxinc5::numfl(), "E-FLN1 problem");
+  require((to >= 1 && to <= rxinc5::numfl()) || to == -from, "E-FLN2 problem");
   require(rxinc5::flfm(from) == FileForm::HeaderArray && rxinc5::fltyp(from) == FileOrigin::Old,
           "E-FLFM(FLN1) problem");
   announce(t);

@@ -66,7 +66,7 @@ class Contents {
       if (s.file == file) add({s.header, &s});
     }
     // Data that the simulation doesn't know, such as those of the reports after it, stay as they are.
-    for (int r = 1; r <= rxinc1::numrd; ++r) {
+    for (int r = 1; r <= rxinc1::numrd(); ++r) {
       if (rxinc1::rdfln(r) == file) copy(rxinc1::rdhd(r));
     }
   }
@@ -85,7 +85,7 @@ class Contents {
  private:
   void addTransfers() {
     names_ = headerArrayFile(file_).names();
-    for (int t = 1; t <= rxinc5::numtr; ++t) {
+    for (int t = 1; t <= rxinc5::numtr(); ++t) {
       if (rxinc5::trfln1(t) != file_ || rxinc5::trfln2(t) != -file_) continue;
       for (const std::size_t place : placesTransferred(t)) arrays_.push_back({names_[place], Copied{place}});
     }
@@ -93,7 +93,7 @@ class Contents {
   }
 
   void addSets() {
-    for (int s = 1; s <= rxinc5::numst; ++s) {
+    for (int s = 1; s <= rxinc5::numst(); ++s) {
       if (rxinc5::stelfn(s) != file_) continue;
       if (rxinc5::stpostsim(s)) {  // the reports fix their sets later
         copy(rxinc5::stelhd(s));
@@ -101,7 +101,7 @@ class Contents {
         add({rxinc5::stelhd(s), Elements{s}});
       }
     }
-    for (int s = 1; s <= rxinc5::numss; ++s) {
+    for (int s = 1; s <= rxinc5::numss(); ++s) {
       if (rxinc5::ssenfn(s) == file_) copy(rxinc5::ssenhd(s));
     }
   }
@@ -235,7 +235,7 @@ void writeText(const std::string& name, int source, const SimulationMethod& simu
                                        : TextOrder::Rows;
     writeArray(out, array);
   }
-  keepBefore(rxinc1::numrd + 1);
+  keepBefore(rxinc1::numrd() + 1);
   file.close();
 }
 
@@ -247,7 +247,7 @@ bool hasNoArrayFile(const DataStatement& write) {
 
 void planUpdatedFiles() {
   planned.clear();
-  for (int f = 1; f <= rxinc5::numfl; ++f) {
+  for (int f = 1; f <= rxinc5::numfl(); ++f) {
     if (!rxinc5::afn(f).updated.empty() && rxinc5::flfm(f) == FileForm::HeaderArray)
       planned[f] = Contents(f).checked();
   }
@@ -256,7 +256,7 @@ void planUpdatedFiles() {
 void writeUpdatedFiles(const SimulationMethod& simulation, int calculation) {
   Routine here{"KGUDEX"};
   OneByOne all;
-  for (int f = 1; f <= rxinc5::numfl; ++f) {
+  for (int f = 1; f <= rxinc5::numfl(); ++f) {
     const std::string& name = rxinc5::afn(f).after(calculation);
     if (name.empty()) continue;
     all.write([&] {

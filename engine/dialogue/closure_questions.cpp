@@ -374,7 +374,7 @@ void askToSave() {
 void askClosure() {
   if (isClosureGiven()) return;
   say("\n CHOICE OF ECONOMIC ENVIRONMENT");
-  if (rxcomp::numcp > 0) {
+  if (rxcomp::numcp() > 0) {
     say("\n %% A Command file must be used when there are\n  Complementarity statements in the model.");
     failForGood("E-Command file must be used");
   }

@@ -16,7 +16,7 @@
 using setup::options;
 
 bool Simulation::findsStates() const {
-  return rxcomp::numcp > 0 && options.complementarities.approximateRun && !isAltered();
+  return rxcomp::numcp() > 0 && options.complementarities.approximateRun && !isAltered();
 }
 
 void Simulation::noteStates() {

@@ -85,7 +85,7 @@ void Simulation::tellErrors(Pass& pass) {
 
 EquationErrors Simulation::collectErrors(Pass& pass) {
   EquationErrors errors(newtonVariable_);
-  Store<bool> variables(rxinc1::numvc);
+  Store<bool> variables(rxinc1::numvc());
   variables(newtonVariable_) = true;
   const bool echo = std::exchange(pass.echo, false);
   deliver(pass, errors, std::move(variables));

@@ -155,7 +155,7 @@ void Simulation::deliver(Pass& pass, EquationSystem& system, Store<bool> variabl
 /// The first pass can keep its equations on a file, with the columns of all variables.
 WholeMatrix Simulation::keepEquations(Pass& pass) {
   WholeMatrix matrix;
-  deliver(pass, matrix, Store<bool>(rxinc1::numvc, true));
+  deliver(pass, matrix, Store<bool>(rxinc1::numvc(), true));
   const StageTimer timer(options.solving.reportTimes, "organising equations");
   kgoreq(files_.equations, matrix);
   return matrix;

@@ -53,7 +53,7 @@ void Simulation::preliminaryPass() {
   say("\n --->  Beginning the preliminary pass (aimed at sets and subsets).");
   kgpf1 = {};
   kgpf1.kind = PassKind::Sets;
-  rxinc1::smnd.assign(rxinc1::numvc, true);
+  rxinc1::smnd.assign(rxinc1::numvc(), true);
   if (startsFromEquations()) {
     startFromValues(files_.oldValues);
   } else {
@@ -62,7 +62,7 @@ void Simulation::preliminaryPass() {
   }
   kgpf1.kind = PassKind::Simulation;
   kgpreq();
-  if (rxinc1::numeq > 0 || kgclos()) kgapr2();
+  if (rxinc1::numeq() > 0 || kgclos()) kgapr2();
   if (!files_.condensation.empty()) kgcnsi(files_.condensation);
   ssalvc();
   ssaluc();
@@ -174,7 +174,7 @@ std::optional<FinishedCalculation> Simulation::solveCalculation() {
 }
 
 void Simulation::keep(FinishedCalculation calculation) {
-  if (rxcomp::numcp > 0) say("Calling KGUCM567");
+  if (rxcomp::numcp() > 0) say("Calling KGUCM567");
   attempt_.inRange &= calculation.inRange;
   kgcshs(variables_, calculation.results.front(), {kgpf1.done, kgpf1.length});
   made_.push_back(std::move(calculation.results));
@@ -234,7 +234,7 @@ bool Simulation::solvePass(Calculation& calculation) {
   kgpf1.repeated = isRepeated;
   workOutCoefficients(pass);
   kgpf1.repeated = false;
-  if (rxcomp::numcp > 0) noteStates();
+  if (rxcomp::numcp() > 0) noteStates();
   std::optional<SolutionParts> step =
       isRepeated ? firstStepAgain()
                  : solve(pass, shocksOfStep({kgpf1.done, kgpf1.length, kgpf1.pass, kgpf1.steps}));

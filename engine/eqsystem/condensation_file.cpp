@@ -93,7 +93,7 @@ void kgcnsi(const std::filesystem::path& name) {
 
   std::vector<std::int64_t> sizes;
   std::int64_t condensed = 0, backsolved = 0;
-  for (int v = 1; v <= rxinc1::numvc; ++v) {
+  for (int v = 1; v <= rxinc1::numvc(); ++v) {
     sizes.push_back(kgcvsiz(VariableNo{v}));
     if (rxinc1::vcstat(v) == Status::System) condensed += sizes.back();
     if (rxinc1::vcstat(v) == Status::Backsolved) backsolved += sizes.back();

@@ -23,7 +23,7 @@ void LinearSystem::setClosure(const Selection& exogenous) {
     }
   }
   left_.size = rxinc1::totrow;
-  rxinc1::smnd.assign(rxinc1::numvc, true);  // until the shocks are known too
+  rxinc1::smnd.assign(rxinc1::numvc(), true);  // until the shocks are known too
 }
 
 void LinearSystem::begin(PassShocks shocks) {
@@ -33,7 +33,7 @@ void LinearSystem::begin(PassShocks shocks) {
   left_.row.clear();
   left_.column.clear();
   left_.value.clear();
-  for (int v = 1; v <= rxinc1::numvc; ++v) {
+  for (int v = 1; v <= rxinc1::numvc(); ++v) {
     rxinc1::smnd(v) = false;
     if (rxinc1::vcstat(v) != Status::System) continue;
     for (int c = 1; c <= rxinc1::ncp(v) && !rxinc1::smnd(v); ++c) {
@@ -129,7 +129,7 @@ RightSides LinearSystem::right() {
 void LinearSystem::putIntoVariables(int part) const {
   const auto& solution = right_[static_cast<std::size_t>(part)];
   const auto& shocks = shocks_[static_cast<std::size_t>(part)];
-  for (int v = 1; v <= rxinc1::numvc; ++v) {
+  for (int v = 1; v <= rxinc1::numvc(); ++v) {
     if (rxinc1::vcstat(v) != Status::System) continue;
     float* const values = ssvtp(v).reals();
     for (int c = 1; c <= rxinc1::ncp(v); ++c) {

@@ -37,9 +37,9 @@ std::string ovrpsize(std::int64_t count) {
 void kgpreq() {
   Routine here{"KGPREQ"};
   std::int64_t columns = 0, rows = 0;
-  rxinc1::ncp.assign(rxinc1::numvc, 0);
-  rxinc1::colbf.assign(rxinc1::numvc, 0);
-  for (int v = 1; v <= rxinc1::numvc; ++v) {
+  rxinc1::ncp.assign(rxinc1::numvc(), 0);
+  rxinc1::colbf.assign(rxinc1::numvc(), 0);
+  for (int v = 1; v <= rxinc1::numvc(); ++v) {
     const std::int64_t components = rxinc1::vcpgch(v) ? componentsOf(VariableNo{v}) : 0;
     refuseAbove(components, "components of one variable", "E-Too many columns");
     rxinc1::ncp(v) = static_cast<int>(components);
@@ -47,9 +47,9 @@ void kgpreq() {
     if (rxinc1::vcstat(v) == Status::System) columns += components;
     refuseAbove(columns, "columns \n     in the Equations Matrix", "E-Too many columns");
   }
-  rxinc1::neq.assign(rxinc1::numeq, 0);
-  rxinc1::rowbf.assign(rxinc1::numeq, 0);
-  for (int e = 1; e <= rxinc1::numeq; ++e) {
+  rxinc1::neq.assign(rxinc1::numeq(), 0);
+  rxinc1::rowbf.assign(rxinc1::numeq(), 0);
+  for (int e = 1; e <= rxinc1::numeq(); ++e) {
     const std::int64_t components = rxinc1::eqpgch(e) ? componentsOf(EquationNo{e}) : 0;
     refuseAbove(components, "rows \n     in the Equations Matrix", "E-Too many rows");
     rxinc1::neq(e) = static_cast<int>(components);
@@ -57,7 +57,7 @@ void kgpreq() {
     if (rxinc1::eqstat(e) == EquationStatus::System) rows += components;
     refuseAbove(rows, "rows \n     in the Equations Matrix", "E-Too many rows");
   }
-  rxinc1::smnd.assign(rxinc1::numvc, true);  // until the closure tells which variables matter
+  rxinc1::smnd.assign(rxinc1::numvc(), true);  // until the closure tells which variables matter
   rxinc1::totcol = static_cast<int>(columns);
   rxinc1::totrow = static_cast<int>(rows);
 }
@@ -69,7 +69,7 @@ void kgapr2() {
     std::int64_t components = 0;
   };
   Group all, condensed, backsolved, substituted, omitted, equations;
-  for (int v = 1; v <= rxinc1::numvc; ++v) {
+  for (int v = 1; v <= rxinc1::numvc(); ++v) {
     const Status status = rxinc1::vcstat(v);
     const std::int64_t size = componentsOf(VariableNo{v});
     Group& group = status == Status::System       ? condensed
@@ -79,7 +79,7 @@ void kgapr2() {
     for (Group* counted : {&all, &group}) ++counted->blocks, counted->components += size;
   }
   int blocks = 0;
-  for (int e = 1; e <= rxinc1::numeq; ++e) {
+  for (int e = 1; e <= rxinc1::numeq(); ++e) {
     blocks += rxinc1::eqstat(e) == EquationStatus::System;
     if (rxinc1::eqstat(e) == EquationStatus::System) equations.components += rxinc1::neq(e);
   }
@@ -95,7 +95,7 @@ void kgapr2() {
         variables, ovrpsize(components), equationBlocks, ovrpsize(rows));
   };
   say("\n ------- MODEL REPORT ------\n The un-condensed model contains:");
-  describe(all.blocks, all.components, rxinc1::numeq,
+  describe(all.blocks, all.components, rxinc1::numeq(),
            equations.components + backsolved.components + substituted.components);
   say("\n     {} variables (comprising {} components) will be backsolved for.", backsolved.blocks,
       ovrpsize(backsolved.components));

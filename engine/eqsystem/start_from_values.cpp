@@ -39,15 +39,15 @@ void checkCompatible(har::Reader& file) {
   const int subsets = static_cast<int>(file.integers("SSLS").values.size());
   const auto [own, other] = std::ranges::mismatch(rxinc5::stnm, sets, sameName);
   const bool hasOtherSets = own != rxinc5::stnm.end();
-  if (!hasOtherSets && subsets >= rxinc5::numss) return;
+  if (!hasOtherSets && subsets >= rxinc5::numss()) return;
   say("\n The BCV file you are reading is not compatible with the model Auxiliary files.");
   if (hasOtherSets && other == sets.end()) {
-    say(" The BCV file has {} sets but the model has {}.", sets.size(), rxinc5::numst);
+    say(" The BCV file has {} sets but the model has {}.", sets.size(), rxinc5::numst());
   } else if (hasOtherSets) {
     say(" The BCV file has set '{}' where the model has '{}'.", *other, *own);
   }
-  if (subsets < rxinc5::numss)
-    say(" The BCV file has {} subsets but the model has {}.", subsets, rxinc5::numss);
+  if (subsets < rxinc5::numss())
+    say(" The BCV file has {} subsets but the model has {}.", subsets, rxinc5::numss());
   say("\n Rerun this, creating the Equations and BCV files from scratch.\n");
   fail("E-Incompatible BCV file");
 }
@@ -69,12 +69,12 @@ std::vector<int> elementStarts(har::Reader& file, const std::vector<int>& sizes)
 
 /// Sizes and element names of the sets. Those of the reports get theirs after the simulation.
 void readSets(har::Reader& file) {
-  const auto sets = static_cast<std::size_t>(rxinc5::numst);
+  const auto sets = static_cast<std::size_t>(rxinc5::numst());
   const std::vector<int> sizes = positions(file, "SSZ", sets, -1), starts = elementStarts(file, sizes);
   const std::vector<std::string> names = file.texts("STEL");
   const std::vector<int> firstPeriods = file.integers("SIST", static_cast<int>(sizes.size()), 1).values;
   Store<std::string> all;
-  for (int s = 1; s <= rxinc5::numst; ++s) {
+  for (int s = 1; s <= rxinc5::numst(); ++s) {
     const auto i = static_cast<std::size_t>(s - 1);
     const bool ofReports = rxinc5::stpostsim(s);
     const int first = ofReports ? rxinc5::elad(s) : starts[i], size = ofReports ? rxinc5::szub(s) : sizes[i];
@@ -96,10 +96,10 @@ void readSets(har::Reader& file) {
 }
 
 void readSubsets(har::Reader& file) {
-  const auto subsets = static_cast<std::size_t>(rxinc5::numss);
+  const auto subsets = static_cast<std::size_t>(rxinc5::numss());
   const std::vector<int> starts = positions(file, "SSMS", subsets, 0), maps = positions(file, "SSMP", 0, 0);
   rxinc6::ssmp.clear();
-  for (int r = 1; r <= rxinc5::numss; ++r) {
+  for (int r = 1; r <= rxinc5::numss(); ++r) {
     rxinc5::ssmpst(r) = 0;
     if (rxinc5::sspostsim(r)) continue;
     rxinc5::ssmpst(r) = rxinc6::ssmp.size() + 1;
@@ -126,7 +126,7 @@ void requireValues() {
     fail("E-SLC file lacks values");
   };
   std::ranges::for_each(joined(rxinc1::csmvc), check);
-  for (int c = 1; c <= rxinc1::numcs; ++c) {
+  for (int c = 1; c <= rxinc1::numcs(); ++c) {
     if (rxinc1::csnud(c)) check(c);
   }
   if (!setup::options.levelsResults) return;
@@ -138,7 +138,7 @@ void requireValues() {
 void readValues(har::Reader& file) {
   say("\n (Reading pre-sim values from the old SLC file.)");
   const std::vector<std::string> isThere = file.texts("CSCL");
-  for (int c = 1; c <= rxinc1::numcs; ++c) {
+  for (int c = 1; c <= rxinc1::numcs(); ++c) {
     const auto i = static_cast<std::size_t>(c - 1);
     rxinc1::cscalc(c) = i < isThere.size() && isThere[i] == codeOf(true) && !rxinc1::cspostsim(c);
     if (!rxinc1::cscalc(c)) continue;
@@ -167,9 +167,9 @@ void readValues(har::Reader& file) {
 
 /// How the data that the model reads were called and laid out.
 void readColumns(har::Reader& file) {
-  std::ranges::transform(file.texts("RDTX", rxinc1::numrd), rxinc1::rdtxor.begin(),
+  std::ranges::transform(file.texts("RDTX", rxinc1::numrd()), rxinc1::rdtxor.begin(),
                          [](const std::string& text) { return text.empty() ? ' ' : text.front(); });
-  std::ranges::copy(file.texts("RDLN", rxinc1::numrd), rxinc1::rdlnm.begin());
+  std::ranges::copy(file.texts("RDLN", rxinc1::numrd()), rxinc1::rdlnm.begin());
 }
 
 }  // namespace

@@ -55,7 +55,7 @@ int addItem(StatementKind kind, int numberOfKind, bool postSimulation, const std
   igfile.push_back(0);
   doig.push_back(false);
   csrig.push_back(needs);
-  return ++numig;
+  return numig();
 }
 
 void addOutput(const language::Model& model, language::Statement statement, const Instruction& source) {
@@ -63,34 +63,34 @@ void addOutput(const language::Model& model, language::Statement statement, cons
   const std::vector<int> needs{language::subjectNumber(statement)};
   if (statement.kind == Kind::Write) {
     language::enterWrite(statement);
-    statement.item = addItem(StatementKind::Write, numwr, statement.postSimulation, needs);
+    statement.item = addItem(StatementKind::Write, numwr(), statement.postSimulation, needs);
   } else {
-    statement.item = addItem(StatementKind::Display, ++numds, statement.postSimulation, needs);
+    statement.item = addItem(StatementKind::Display, numds() + 1, statement.postSimulation, needs);
   }
   extraStatements.emplace_back(Output{language::dataRecord(model, statement), statement.target, source});
 }
 
 void addTransfer(const language::Statement& statement) {
   language::enterTransfer(statement);
-  addItem(StatementKind::Transfer, rxinc5::numtr, statement.postSimulation);
-  extraStatements.emplace_back(Transfer{rxinc5::numtr});
+  addItem(StatementKind::Transfer, rxinc5::numtr(), statement.postSimulation);
+  extraStatements.emplace_back(Transfer{rxinc5::numtr()});
 }
 
 /// Enters what a statement has added to the model in the registry.
 void enterNew(const language::Model& model, std::size_t firstStatement, const Instruction& source) {
   using namespace rxinc5;
-  for (auto i = static_cast<std::size_t>(numfl); i < model.files.size(); ++i) {
+  for (auto i = static_cast<std::size_t>(numfl()); i < model.files.size(); ++i) {
     language::FileDeclaration file = model.files[i];
     file.actualName = fileNameIn(file.actualName);
     language::enter(file);
   }
-  for (auto i = static_cast<std::size_t>(numst); i < model.sets.size(); ++i) {
+  for (auto i = static_cast<std::size_t>(numst()); i < model.sets.size(); ++i) {
     language::enter(model.sets[i]);
-    if (stelst(numst) != 'u') stelst(numst) = 'k';
+    if (stelst(numst()) != 'u') stelst(numst()) = 'k';
     ssz.push_back(-1);
     stist.push_back(0);
   }
-  for (auto i = static_cast<std::size_t>(numss); i < model.subsets.size(); ++i) {
+  for (auto i = static_cast<std::size_t>(numss()); i < model.subsets.size(); ++i) {
     language::enter(model.subsets[i]);
     ssmpst.push_back(0);
   }
@@ -154,7 +154,7 @@ void kgpeac() {
   language::Scanner scanner("", language::Dialect::CommandFile);
   Reader reader(model, scanner);
   bool ok = true;
-  const int subsets = rxinc5::numss;
+  const int subsets = rxinc5::numss();
   const auto statements =
       takeAll({"xfile", "xset", "xsubset", "xwrite", "xdisplay", "xtransfer", "xpostsim"});
   for (const Instruction* statement : statements) {
@@ -181,16 +181,16 @@ void kgpeac() {
       return std::ranges::count(statements, keyword,
                                 [](const Instruction* one) { return one->words.front(); });
     };
-    const auto newSubsets = rxinc5::numss - subsets;
+    const auto newSubsets = rxinc5::numss() - subsets;
     say(" NEXFL={}, NEXIG={}\n NEXST={}, NEXSS={}\n NEXWR={}, NEXDS={}\n NEXTR={}", count("xfile"),
         std::ssize(statements) - count("xpostsim") - count("xsubset") + newSubsets, count("xset"), newSubsets,
         count("xwrite"), count("xdisplay"), count("xtransfer"));
-    for (const auto& [table, number] : {std::pair{"ST", rxinc5::numst},
-                                        {"SS", rxinc5::numss},
-                                        {"IG", rxinc5::numig},
-                                        {"FL", rxinc5::numfl},
-                                        {"WR", rxinc5::numwr},
-                                        {"TR", rxinc5::numtr}})
+    for (const auto& [table, number] : {std::pair{"ST", rxinc5::numst()},
+                                        {"SS", rxinc5::numss()},
+                                        {"IG", rxinc5::numig()},
+                                        {"FL", rxinc5::numfl()},
+                                        {"WR", rxinc5::numwr()},
+                                        {"TR", rxinc5::numtr()}})
       say(" [NUM{}={}, MMN{}={}]", table, number, table, number);  // tables are as large as they must be
   }
   say("\n [Finished checking \"extra\" statements on the Command file.]\n");

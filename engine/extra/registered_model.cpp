@@ -10,7 +10,7 @@ namespace {
 void declareSets(language::Model& model) {
   using namespace rxinc5;
   using Source = language::SetDeclaration::Source;
-  for (int s = 1; s <= numst; ++s) {
+  for (int s = 1; s <= numst(); ++s) {
     language::SetDeclaration& set = declare(model.sets, stnm(s));
     set.postSimulation = stpostsim(s);
     set.intertemporal = sttp(s) == SetType::Intertemporal;
@@ -27,13 +27,13 @@ void declareSets(language::Model& model) {
     set.first = {stiscn(s), stisin(s)};
     set.last = {stiecn(s), stiein(s)};
   }
-  for (int s = 1; s <= numss; ++s)
+  for (int s = 1; s <= numss(); ++s)
     model.subsets.push_back({s, ssltsn(s), ssbgsn(s), sspostsim(s) != 0, ssenfn(s), ssenhd(s)});
 }
 
 void declareFiles(language::Model& model) {
   using namespace rxinc5;
-  for (int f = 1; f <= numfl; ++f) {
+  for (int f = 1; f <= numfl(); ++f) {
     language::FileDeclaration& file = declare(model.files, fllnam(f));
     file.form = flfm(f);
     file.origin = fltyp(f);
@@ -46,10 +46,10 @@ void declareFiles(language::Model& model) {
     statement.header = header;
     if (header == allSets) statement.quantity = Quantity::Set;
   };
-  for (int r = 1; r <= rxinc1::numrd; ++r)
+  for (int r = 1; r <= rxinc1::numrd(); ++r)
     uses(language::Statement::Kind::Read, rxinc1::rdfln(r), rxinc1::rdhd(r));
-  for (int w = 1; w <= numwr; ++w) uses(language::Statement::Kind::Write, wrfln(w), wrhd(w));
-  for (int t = 1; t <= numtr; ++t) {
+  for (int w = 1; w <= numwr(); ++w) uses(language::Statement::Kind::Write, wrfln(w), wrhd(w));
+  for (int t = 1; t <= numtr(); ++t) {
     uses(language::Statement::Kind::Transfer, trfln1(t), trhd(t));
     model.formulas.back().toUpdated = trfln2(t) < 0;
     model.formulas.back().toFile = std::max(0, trfln2(t));
@@ -58,7 +58,7 @@ void declareFiles(language::Model& model) {
 
 void declareQuantities(language::Model& model) {
   using namespace rxinc1;
-  for (int c = 1; c <= numcs; ++c) {
+  for (int c = 1; c <= numcs(); ++c) {
     language::CoefficientDeclaration& coefficient = declare(model.coefficients, csnam(c));
     coefficient.label = cslb(c);
     coefficient.type = cstp(c);
@@ -70,7 +70,7 @@ void declareQuantities(language::Model& model) {
     coefficient.assigned = csas(c);
     coefficient.sets = setsOf(CoefficientNo{c});
   }
-  for (int v = 1; v <= numvc; ++v) {
+  for (int v = 1; v <= numvc(); ++v) {
     language::VariableDeclaration& variable = declare(model.variables, vcnam(v));
     variable.label = vclb(v);
     variable.status = vcstat(v);

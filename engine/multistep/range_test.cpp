@@ -74,7 +74,7 @@ bool kgcuv(int coefficient, std::span<const float> values, Tested which) {
 bool areInRange(Tested which) {
   const bool isInitial = which == Tested::Initial;
   bool all = true;
-  for (int c = 1; c <= rxinc1::numcs; ++c) {
+  for (int c = 1; c <= rxinc1::numcs(); ++c) {
     if (!rxinc1::csrange(c) || !(isInitial ? rxinc1::cscalc(c) : rxinc1::csiufm(c))) continue;
     if (isInitial) {
       all &= kgcuv(c, kgcuvtv(CoefficientNo{c}), which);

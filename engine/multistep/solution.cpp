@@ -12,7 +12,7 @@
 std::vector<ResultVariable> resultVariables() {
   std::vector<ResultVariable> variables;
   int start = 0;
-  for (int v = 1; v <= rxinc1::numvc; ++v) {
+  for (int v = 1; v <= rxinc1::numvc(); ++v) {
     if (rxinc1::vcstat(v) != Status::System && rxinc1::vcstat(v) != Status::Backsolved) continue;
     variables.push_back({v, start, rxinc1::ncp(v), rxinc1::vctp(v)});
     start += rxinc1::ncp(v);

@@ -20,11 +20,11 @@ namespace {
 /// The logical file that a coefficient's updated values go to; one more than there are for data that come
 /// from none, two more for those that the file of updated initial data takes.
 Store<int> fileOfCoefficient() {
-  Store<int> file(rxinc1::numcs, rxinc5::numfl + 1);
+  Store<int> file(rxinc1::numcs(), rxinc5::numfl() + 1);
   for (const axs::DataStatement& statement : axs::updateWrites()) {
     if (statement.number == 0) continue;
     if (statement.file > 0) file(statement.number) = statement.file;
-    if (!statement.preread && setup::options.saveUpdatedInitial) file(statement.number) = rxinc5::numfl + 2;
+    if (!statement.preread && setup::options.saveUpdatedInitial) file(statement.number) = rxinc5::numfl() + 2;
   }
   return file;
 }
@@ -73,9 +73,9 @@ AccuracyTally showSummaries(const Store<AccuracyTally>& files) {
   int shown = 0;
   for (int f = 1; f <= files.size(); ++f) {
     if (files(f).empty()) continue;
-    if (f <= rxinc5::numfl) {
+    if (f <= rxinc5::numfl()) {
       say("\n NEXT SUMMARY IS FOR UPDATED DATA FROM LOGICAL FILE {}\n", rxinc5::fllnam(f));
-    } else if (f == rxinc5::numfl + 2) {
+    } else if (f == rxinc5::numfl() + 2) {
       say("\n NEXT SUMMARY IS FOR UPDATED FORMULA INITIAL DATA FILE\n");
     } else {
       say("\n NEXT SUMMARY IS FOR UPDATED DATA READ FROM TERMINAL and/or\n"
@@ -102,7 +102,7 @@ ExtrapolatedData kgudex(const extrapolation::Calculations& calculations, std::sp
   ExtrapolatedData result;
   result.data.values.resize(made.front().values.size());
   const Store<int> file = fileOfCoefficient();
-  Store<AccuracyTally> files(rxinc5::numfl + 2);
+  Store<AccuracyTally> files(rxinc5::numfl() + 2);
   bool problem = false;
   for (int c = 1; c <= result.data.values.size(); ++c) {
     if (made.front().values(c).empty()) continue;

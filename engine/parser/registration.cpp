@@ -47,7 +47,6 @@ void describePart(axs::DataStatement& record, const Statement& statement) {
 void enter(const SetDeclaration& set) {
   using namespace rxinc5;
   const bool isListed = set.source == Source::Listed && !set.unnamed;
-  ++numst;
   stnm.push_back(set.name);
   stlb.push_back(set.label);
   szub.push_back(isListed ? static_cast<int>(set.elements.size()) : set.size);
@@ -70,7 +69,6 @@ void enter(const SetDeclaration& set) {
 
 void enter(const SubsetDeclaration& subset) {
   using namespace rxinc5;
-  ++numss;
   ssltsn.push_back(subset.small);
   ssbgsn.push_back(subset.big);
   ssenfn.push_back(subset.file);
@@ -80,7 +78,6 @@ void enter(const SubsetDeclaration& subset) {
 
 void enter(const FileDeclaration& file) {
   using namespace rxinc5;
-  ++numfl;
   fllnam.push_back(file.name);
   fltyp.push_back(file.origin);
   flstat.push_back(file.actualName.empty() ? NamedBy::User : NamedBy::Model);
@@ -93,7 +90,6 @@ void enter(const FileDeclaration& file) {
 
 void enterWrite(const Statement& statement) {
   using namespace rxinc5;
-  ++numwr;
   wrfln.push_back(statement.file);
   wrhd.push_back(statement.header);
   wrvltp.push_back(statement.quantity == Quantity::Coefficient ? Written::Coefficient : Written::Other);
@@ -101,7 +97,6 @@ void enterWrite(const Statement& statement) {
 
 void enterTransfer(const Statement& statement) {
   using namespace rxinc5;
-  ++numtr;
   trhd.push_back(statement.header);
   trfln1.push_back(statement.file);
   trfln2.push_back(statement.toUpdated ? -statement.file : statement.toFile);

@@ -27,8 +27,8 @@ class PassPlan {
       : pass_{.kind = kgpf1.kind, .first = kgpf1.isFirstPass()},
         forReports_(isForReports(pass_.kind)),
         all_(debugs<14>() && pass_.kind != PassKind::Sets) {
-    rxinc5::doig.assign(rxinc5::numig, false);
-    rxinc1::cscalc.assign(rxinc1::numcs, false);
+    rxinc5::doig.assign(rxinc5::numig(), false);
+    rxinc1::cscalc.assign(rxinc1::numcs(), false);
   }
 
   /// Works out only what sets are made from.
@@ -68,14 +68,14 @@ class PassPlan {
 /// Goes through the statements that belong to this pass, the last one first.
 template <class Action>
 void PassPlan::forEach(Action action) const {
-  for (int i = rxinc5::numig; i >= 1; --i) {
+  for (int i = rxinc5::numig(); i >= 1; --i) {
     if (rxinc5::igpostsim(i) == forReports_) action(i, List(rxinc5::csrig(i)));
   }
 }
 
 void PassPlan::markProducts() {
   using namespace rxinc1;
-  for (int c = 1; c <= numcs; ++c) {
+  for (int c = 1; c <= numcs(); ++c) {
     const bool forReports = cspostsim(c);
     const bool wantedFirst = pass_.first && !forReports &&
                              ((options.initialOutOfRange != Severity::Ignore && csrange(c)) ||
@@ -88,7 +88,7 @@ void PassPlan::markProducts() {
     if (wantedFirst || alwaysMapped || updatedMapping || updates) mark(c);
   }
   if (pass_.kind != PassKind::Simulation || !options.equations) return;
-  for (int v = 1; v <= numvc; ++v) {
+  for (int v = 1; v <= numvc(); ++v) {
     if (pass_.first && options.levelsResults && vclev(v) > 0) mark(vclev(v));
     if (smnd(v)) mark(List(csmvc(v)));
   }
@@ -148,12 +148,11 @@ void PassPlan::chooseEarlyUsers() {
       if (options.writes && isMarked(list[0])) rxinc5::doig(i) = true;
       return;
     }
-    const bool isAssertion = rxinc5::igtp(i) == StatementKind::Formula && list[0] == rxinc5::asserts &&
-                             kgbas1::doasch != Severity::Ignore;
+    const bool isChecked = rxinc5::isAssertion(i) && kgbas1::doasch != Severity::Ignore;
     const auto isKnown = [this](int c) {  // all but the reports' own is known after the simulation
       return (c > 0 && isMarked(c)) || (forReports_ && (c < 0 || !rxinc1::cspostsim(c)));
     };
-    if (isAssertion && std::ranges::all_of(list.subspan(1), isKnown)) rxinc5::doig(i) = true;
+    if (isChecked && std::ranges::all_of(list.subspan(1), isKnown)) rxinc5::doig(i) = true;
   });
 }
 
@@ -177,13 +176,13 @@ void klcdpd(bool hasClosure) {
     int count;
     std::string_view does, what;
   };
-  const int displays = options.displays ? rxinc5::numds : 0, writes = options.writes ? rxinc5::numwr : 0,
-            transfers = options.writes ? rxinc5::numtr : 0;
-  const int assertions = kgbas1::doasch == Severity::Ignore ? 0 : rxinc5::numas;
-  bool any = options.equations && rxinc1::numceq > 0;
+  const int displays = options.displays ? rxinc5::numds() : 0, writes = options.writes ? rxinc5::numwr() : 0,
+            transfers = options.writes ? rxinc5::numtr() : 0;
+  const int assertions = kgbas1::doasch == Severity::Ignore ? 0 : rxinc5::numas();
+  bool any = options.equations && rxinc1::numceq() > 0;
   if (any) {
     say("     o can create the Equations file{}",
-        rxinc1::numceq == rxinc1::numeq ? "" : " (for the condensed system)");
+        rxinc1::numceq() == rxinc1::numeq() ? "" : " (for the condensed system)");
   }
   for (const auto& [count, does, what] : {Capability{displays, "produce", "DISPLAYs"},
                                           {writes, "carry out", "WRITEs"},

@@ -197,7 +197,7 @@ void nameRunFiles() {
     if (options.automatic.on) runFiles.progress = root + ".aal";
   }
   nameOtherValues();
-  if (options.displays && rxinc5::numds > 0) {
+  if (options.displays && rxinc5::numds() > 0) {
     const bool isGivenName = isGiven("display file");
     displayFile.name = nameOf("Display file", "display file =", "") + (isGivenName ? "" : ".dis");
   }

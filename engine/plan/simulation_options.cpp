@@ -334,7 +334,7 @@ void kgondf() {
     kgcaa();
     if (debugs<173>() && options.steps.size() > 1) options.sup = Kept::All;  // also with several subintervals
     checkSubtotals();
-    if (rxcomp::numcp > 0) {
+    if (rxcomp::numcp() > 0) {
       checkComplementarityOptions();
     } else {
       giveBack("complementarity");

@@ -24,10 +24,10 @@ std::int64_t product(const std::vector<int>& sizes) {
 }  // namespace
 
 std::optional<Named> klsmcv(std::string_view name) {
-  for (int c = 1; c <= rxinc1::numcs; ++c) {
+  for (int c = 1; c <= rxinc1::numcs(); ++c) {
     if (sameName(rxinc1::csnam(c), name)) return CoefficientNo{c};
   }
-  for (int v = 1; v <= rxinc1::numvc; ++v) {
+  for (int v = 1; v <= rxinc1::numvc(); ++v) {
     if (sameName(rxinc1::vcnam(v), name)) return VariableNo{v};
   }
   return std::nullopt;
@@ -37,10 +37,10 @@ const std::string& nameOf(Named named) {
   const int number = named.number;
   switch (named.kind) {
     case Quantity::Coefficient:
-      require(number >= 1 && number <= rxinc1::numcs, "E - csno out of range");
+      require(number >= 1 && number <= rxinc1::numcs(), "E - csno out of range");
       return rxinc1::csnam(number);
     case Quantity::Variable:
-      require(number >= 1 && number <= rxinc1::numvc, "E - vcno out of range");
+      require(number >= 1 && number <= rxinc1::numvc(), "E - vcno out of range");
       return rxinc1::vcnam(number);
     case Quantity::Equation:
       return rxinc1::eqnam(number);

@@ -84,7 +84,7 @@ std::string bareName(std::string_view header) {
 class Describer {
  public:
   Describer(DescribedVariables which, bool withReportSets)
-      : which_(which), withReportSets_(withReportSets), setNumbers_(rxinc5::numst) {}
+      : which_(which), withReportSets_(withReportSets), setNumbers_(rxinc5::numst()) {}
 
   Description describe() {
     addSets();
@@ -96,7 +96,7 @@ class Describer {
 
  private:
   void addSets() {
-    for (int s = 1, number = 0; s <= rxinc5::numst; ++s) {
+    for (int s = 1, number = 0; s <= rxinc5::numst(); ++s) {
       if (!withReportSets_ && rxinc5::stpostsim(s)) continue;
       setNumbers_(s) = ++number;
       model_.setNames.push_back(rxinc5::stnm(s));
@@ -112,7 +112,7 @@ class Describer {
   }
 
   void addSubsets() {
-    for (int r = 1; r <= rxinc5::numss; ++r) {
+    for (int r = 1; r <= rxinc5::numss(); ++r) {
       const int small = rxinc5::ssltsn(r), big = rxinc5::ssbgsn(r), first = rxinc5::ssmpst(r);
       if (setNumbers_(small) == 0 || setNumbers_(big) == 0) continue;
       if (!withReportSets_ && rxinc5::sspostsim(r)) continue;
@@ -139,7 +139,7 @@ class Describer {
   }
 
   void addEquations() {
-    for (int e = 1; e <= rxinc1::numeq; ++e) {
+    for (int e = 1; e <= rxinc1::numeq(); ++e) {
       if (rxinc1::eqstat(e) != EquationStatus::System) continue;
       for (const int set : setsOf(EquationNo{e})) model_.quantifierSets.push_back(setNumbers_(set));
       model_.equations.push_back(rxinc1::eqnam(e));
@@ -173,7 +173,7 @@ ModelDescription describeModel(DescribedVariables which, bool withReportSets) {
 /// In the bare layout the elements of each set stand behind a name of their own too, those of the reports'
 /// sets as well.
 static void writeElements(har::Writer& file) {
-  for (int s = 1; s <= rxinc5::numst; ++s) {
+  for (int s = 1; s <= rxinc5::numst(); ++s) {
     if (rxinc5::ssz(s) < 0 || !rxinc5::hasNames(s)) continue;
     const auto names = elementNames(s);
     file.bare("E" + withZeros(s, 3)).list({names.begin(), names.end()}, 12);
@@ -261,7 +261,7 @@ Selection rptrd(har::Reader& file, std::string_view header, std::vector<int> var
 
 void writeLevelsLinks(har::Writer& file, bool onlyOfSystem) {
   std::vector<std::string> lines;
-  for (int v = 1; v <= rxinc1::numvc; ++v) {
+  for (int v = 1; v <= rxinc1::numvc(); ++v) {
     if (onlyOfSystem && rxinc1::vcstat(v) != Status::System) continue;
     const int link = rxinc1::vclev(v);
     const char* const code = link == 0 ? "ln" : link > 0 && rxinc1::csdif(link) == v ? "lv" : "ol";

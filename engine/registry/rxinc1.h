@@ -1,7 +1,9 @@
 #pragma once
 // Module rxinc1: what the run knows of the model's coefficients, variables, equations, reads and updates. Every list
-// counts from one; the lists of one group are indexed by the number of the thing they describe.
+// counts from one; the lists of one group are indexed by the number of the thing they describe. The first list of a
+// group tells how many there are.
 
+#include <algorithm>
 #include <string>
 
 #include "registry/letters.h"
@@ -10,8 +12,8 @@
 namespace rxinc1 {
 
 // Coefficients: the model's own first, then those that condensation introduced.
-inline int numcs = 0;                 ///< coefficients
 inline Store<std::string> csnam;      ///< name
+inline int numcs() { return csnam.size(); }
 inline Store<std::string> cslb;       ///< label
 inline Lists<int> csstn;              ///< sets of its arguments, of which there are 0 to 7
 inline Store<DataType> cstp;
@@ -28,8 +30,8 @@ inline Store<std::string> csmptp;     ///< kind of a set mapping; second letter 
 inline int nucs = 0;                  ///< coefficients of the model's own, written to coefficient-value files
 
 // Variables.
-inline int numvc = 0;                 ///< variables
 inline Store<std::string> vcnam;      ///< name
+inline int numvc() { return vcnam.size(); }
 inline Store<std::string> vclb;       ///< label
 inline Lists<int> vcstn;              ///< sets of its arguments
 inline Store<Status> vcstat;
@@ -41,19 +43,19 @@ inline Lists<int> csmvc;              ///< coefficients of its submatrices
 inline Store<int> ncp;                ///< components, once the sets are known
 inline Store<int> colbf;              ///< component c of variable v is column colbf(v) + c of the whole system
 inline Store<bool> smnd;              ///< whether its submatrices are needed on this pass
-inline int numcvc = 0;                ///< variables in the system
-inline int numbvc = 0;                ///< variables in the system or backsolved
-inline Store<Measure> cvctp, bvctp;   ///< the same for each of these, in order
+inline Store<Measure> cvctp;          ///< the same as vctp for the variables in the system, in order
+inline Store<Measure> bvctp;          ///< and for those in the system or backsolved
 inline bool pgdsim = false;           ///< the model has equations: the program can simulate
 inline int totcol = 0;                ///< columns of the whole system: components of all variables in it
 
 // Equations.
-inline int numeq = 0;                 ///< equations, those substituted out included
-inline int numceq = 0;                ///< equations in the system
 inline Store<std::string> eqnam;      ///< name
+inline int numeq() { return eqnam.size(); }
 inline Store<std::string> eqlb;       ///< label
 inline Lists<int> eqstn;              ///< sets of its arguments
 inline Store<EquationStatus> eqstat;
+/// Equations in the system: those that aren't substituted out.
+inline int numceq() { return static_cast<int>(std::ranges::count(eqstat, EquationStatus::System)); }
 inline Store<bool> eqpgch;            ///< whether it has a size in this program
 inline Store<int> eqnsubmat;          ///< submatrices: variables that occur in it
 inline Store<int> neq;                ///< rows, once the sets are known
@@ -61,8 +63,8 @@ inline Store<int> rowbf;              ///< component c of equation e is row rowb
 inline int totrow = 0;                ///< rows of the system
 
 // Read statements.
-inline int numrd = 0;
 inline Store<int> rdfln;              ///< logical file read from
+inline int numrd() { return rdfln.size(); }
 inline Store<int> rdcsn;              ///< coefficient filled
 inline Store<Extents> rdarg;          ///< argument sets; minus the position for a fixed element, 0 beyond
 inline Store<std::string> rdhd;       ///< header read
@@ -71,7 +73,6 @@ inline Store<char> rdtxor;            ///< order of the data on a text file
 inline Store<bool> rdinit;            ///< whether it runs in the first pass
 
 // Update statements.
-inline int numud = 0;
 inline Store<UpdateKind> udtp;
 inline Store<int> udlscn;             ///< coefficient that it updates
 inline Lists<int> udcvi;              ///< coefficients (positive) and variables (negative) that its formula uses

@@ -2,6 +2,7 @@
 // Module rxinc5: sets, subsets, logical files and the ordered list of statements of the model, as the run knows them.
 // rxinc3 holds the element names of all sets, rxinc6 the maps of all subsets.
 
+#include <algorithm>
 #include <array>
 #include <string>
 #include <string_view>
@@ -23,8 +24,8 @@ struct DataFileNames {
 namespace rxinc5 {
 
 // Sets, in model order.
-inline int numst = 0;
 inline Store<std::string> stnm;       ///< name
+inline int numst() { return stnm.size(); }
 inline Store<std::string> stlb;       ///< label
 inline Store<int> ssz;                ///< size; -1 until it is known
 inline Store<int> szub;               ///< largest size allowed
@@ -40,16 +41,16 @@ inline Store<int> stisin, stiein;     ///< the literal first and last intertempo
 inline Store<int> stist;              ///< number of the first period, once it is known; 0 where names have no numbers
 
 // Subset relations: every element of the small set is one of the big set.
-inline int numss = 0;
 inline Store<int> ssltsn, ssbgsn;     ///< small and big set
+inline int numss() { return ssltsn.size(); }
 inline Store<int> ssmpst;             ///< where its map begins in rxinc6::ssmp; 0 until it is made
 inline Store<std::string> ssenhd;     ///< header its elements are read from
 inline Store<int> ssenfn;             ///< logical file they are read from
 inline Store<bool> sspostsim;
 
 // Logical files of the model.
-inline int numfl = 0;
 inline Store<std::string> fllnam;     ///< logical name
+inline int numfl() { return fllnam.size(); }
 inline Store<FileOrigin> fltyp;
 inline Store<NamedBy> flstat;
 inline Store<std::string> flanam;     ///< the name given in the model
@@ -60,8 +61,8 @@ inline Store<bool> fludst;            ///< whether it gets an updated version; o
 inline Store<DataFileNames> afn;      ///< actual names by logical file
 
 // Statements of the model in order, by item number.
-inline int numig = 0;
 inline Store<StatementKind> igtp;
+inline int numig() { return igtp.size(); }
 inline Store<bool> doig;              ///< whether this pass runs it
 inline Store<bool> igpostsim;
 inline Store<int> iglno;              ///< line in the model's description
@@ -70,19 +71,21 @@ inline Store<int> igtbn;              ///< number among the statements of its ki
 inline Lists<int> csrig;              ///< coefficients that it makes or uses
 inline constexpr int chooses = -1;    ///< stands first for a formula that chooses the elements of a set,
 inline constexpr int asserts = -100;  ///< or for an assertion
-inline int numfm = 0;                 ///< formulas, assertions and set conditions
-inline int numas = 0;                 ///< assertions
-inline int numds = 0;                 ///< displays
-inline int numin = 0;
-inline Store<std::string> innam;      ///< names of the indices
+/// Formulas, assertions and set conditions.
+inline int numfm() { return static_cast<int>(std::ranges::count(igtp, StatementKind::Formula)); }
+inline int numds() { return static_cast<int>(std::ranges::count(igtp, StatementKind::Display)); }
+inline bool isAssertion(int i) { return igtp(i) == StatementKind::Formula && csrig(i).front() == asserts; }
+int numas();
+inline Store<std::string> innam;      ///< names of the indices in all statements
 
 // Write and transfer statements.
-inline int numwr = 0, numtr = 0;
 inline Store<int> wrfln;              ///< logical file written
+inline int numwr() { return wrfln.size(); }
 inline Store<std::string> wrhd;       ///< header, or a mark for all sets
 inline constexpr std::string_view allSets = "xXaS";
 inline Store<Written> wrvltp;
-inline Store<int> trfln1, trfln2;
+inline Store<int> trfln1, trfln2;     ///< logical files
+inline int numtr() { return trfln1.size(); }
 inline Store<std::string> trhd;       ///< header, or one of the next two
 inline constexpr std::string_view allUnread = " % r", allUnwritten = " % w";
 inline Store<bool> trifheaderexists;

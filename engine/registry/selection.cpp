@@ -9,7 +9,8 @@
 #include "support/failure.h"
 #include "support/messages.h"
 
-Selection::Selection(std::vector<int> variables) : variables_(std::move(variables)), chosen_(rxinc1::numvc) {
+Selection::Selection(std::vector<int> variables)
+    : variables_(std::move(variables)), chosen_(rxinc1::numvc()) {
   for (const int v : variables_) chosen_(v).assign(static_cast<std::size_t>(rxinc1::ncp(v)), false);
 }
 
@@ -86,7 +87,7 @@ Selection Selection::from(std::vector<int> variables, const Lists& lists, const 
 
 std::vector<int> condensedVariables() {
   std::vector<int> variables;
-  for (int v = 1; v <= rxinc1::numvc; ++v) {
+  for (int v = 1; v <= rxinc1::numvc(); ++v) {
     if (rxinc1::vcstat(v) == Status::System) variables.push_back(v);
   }
   return variables;
@@ -94,7 +95,7 @@ std::vector<int> condensedVariables() {
 
 std::vector<int> solutionVariables() {
   std::vector<int> variables;
-  for (int v = 1; v <= rxinc1::numvc; ++v) {
+  for (int v = 1; v <= rxinc1::numvc(); ++v) {
     if (rxinc1::vcstat(v) == Status::System || rxinc1::vcstat(v) == Status::Backsolved)
       variables.push_back(v);
   }

@@ -3,6 +3,7 @@
 // so that each one is found by its number and none depends on how those before it were read.
 
 #include <algorithm>
+#include <functional>
 
 #include "registry/rxcomp.h"
 #include "registry/rxinc1.h"
@@ -18,50 +19,57 @@ namespace {
 
 constexpr std::string_view stageMarkers[] = {"BCBC", "BEQS", "BBSL", "BUPD"};
 
+/// A number in the header. Where it is the length of a list of the registry, a program that reads it makes
+/// the list as long, and the table file must have as many entries. For the others it has no use.
+struct Count {
+  Count(int (*count)()) : number(count) {}
+  template <class T>
+  Count(Store<T>& list) : number([&list] { return list.size(); }), take([&list](int n) { list.resize(n); }) {}
+
+  std::function<int()> number;
+  std::function<void(int)> take = [](int) {};
+};
+
 /// The records of the header that hold counts; some stand behind a marker.
 struct CountRecord {
   std::string_view marker;
-  std::vector<int*> counts;
+  std::vector<Count> counts;
 };
 
-/// What the header tells beside the counts of the registry. A program has no use for it.
-struct OtherCounts {
-  int no = 0, yes = 1;  ///< what such programs never have or do, and what they always do
-  // Entries of lists:
-  int systemSets = 0, solutionSets = 0, variableSets = 0, equationSets = 0, coefficientSets = 0;
-  int ofStatements = 0, ofSubmatrices = 0;
-};
-
-OtherCounts otherCounts() {
-  using namespace rxinc1;
-  OtherCounts counts;
-  for (const int v : condensedVariables()) counts.systemSets += static_cast<int>(vcstn(v).size());
-  for (const int v : solutionVariables()) counts.solutionSets += static_cast<int>(vcstn(v).size());
-  counts.variableSets = entriesOf(vcstn);
-  counts.equationSets = entriesOf(eqstn);
-  counts.coefficientSets = entriesOf(csstn);
-  counts.ofStatements = entriesOf(rxinc5::csrig);
-  counts.ofSubmatrices = entriesOf(csmvc);
-  return counts;
+// What such programs never have or do, and what they always do.
+int no() {
+  return 0;
+}
+int yes() {
+  return 1;
 }
 
-std::vector<CountRecord> countRecords(OtherCounts& others) {
+template <const Lists<int>& lists>
+int entries() {
+  return entriesOf(lists);
+}
+
+template <std::vector<int> (*variables)()>
+int argumentsOf() {
+  int arguments = 0;
+  for (const int v : variables()) arguments += static_cast<int>(rxinc1::vcstn(v).size());
+  return arguments;
+}
+
+std::vector<CountRecord> countRecords() {
   using namespace rxinc1;
   using namespace rxinc5;
-  auto& [no, yes, systemSets, solutionSets, variableSets, equationSets, coefficientSets, ofStatements,
-         ofSubmatrices] = others;
-  return {{"BENF", {&numcvc, &systemSets, &numbvc, &solutionSets}},
-          {"", {&numig, &ofStatements, &ofSubmatrices}},
-          {"", {&numin}},
-          {"", {&numfm}},
-          {"", {&no, &no}},
-          {"RXEN", std::vector<int*>(8, &no)},
-          {"BPNF",
-           {&yes, &yes, &yes, &yes, &yes, &no, &no, &yes, &no, &no, &no, &no, &no, &yes, &yes, &yes, &yes}},
+  return {{"BENF", {cvctp, argumentsOf<condensedVariables>, bvctp, argumentsOf<solutionVariables>}},
+          {"", {igtp, entries<csrig>, entries<csmvc>}},
+          {"", {innam}},
+          {"", {numfm}},
+          {"", {no, no}},
+          {"RXEN", std::vector<Count>(8, no)},
+          {"BPNF", {yes, yes, yes, yes, yes, no, no, yes, no, no, no, no, no, yes, yes, yes, yes}},
           {"",
-           {&numcs, &numvc, &numeq, &numfl, &numst, &numss, &numrd, &numwr, &numds, &variableSets,
-            &equationSets, &coefficientSets, &numas, &numtr, &rxcomp::numcp}},
-          {"", {&numeq, &numds, &numwr, &no, &numceq}}};
+           {csnam, vcnam, eqnam, fllnam, stnm, ssltsn, rdfln, wrfln, numds, entries<vcstn>, entries<eqstn>,
+            entries<csstn>, numas, trfln1, rxcomp::cpchar}},
+          {"", {numeq, numds, numwr, no, numceq}}};
 }
 
 class File {
@@ -218,17 +226,20 @@ Entry getEntry(File& file, int key) {
   fail("E-Incompatible Auxiliary files");
 }
 
-/// Reads what precedes the statements.
-void readStart(File& file, Contents& contents) {
+/// Reads what precedes the statements. The registry takes the counts only when the file is the right one.
+void readStart(File& file, Contents& contents, bool isRight) {
   if (file.next() != "XSVN") refuseVersion(0);
   int number = 0;
   file.get([&](Fields& f) { f.integer(number); });
   if (number != version) refuseVersion(number);
-  OtherCounts others;
-  for (const CountRecord& record : countRecords(others)) {
+  for (const CountRecord& record : countRecords()) {
     if (!record.marker.empty()) file.find(record.marker);
     file.get([&](Fields& f) {
-      for (int* count : record.counts) f.integer(*count);
+      for (const Count& count : record.counts) {
+        int found = 0;
+        f.integer(found);
+        if (isRight) count.take(found);
+      }
     });
   }
   file.get([&](Fields& f) { f.text(contents.description, 512); });
@@ -243,11 +254,13 @@ void write(const std::filesystem::path& path, const Contents& contents) {
   std::string creation = contents.creation, description = contents.description;
   file.marker("XSVN");
   file.put([&](Fields& f) { f.integer(number); });
-  OtherCounts others = otherCounts();
-  for (const CountRecord& record : countRecords(others)) {
+  for (const CountRecord& record : countRecords()) {
     if (!record.marker.empty()) file.marker(record.marker);
     file.put([&](Fields& f) {
-      for (int* count : record.counts) f.integer(*count);
+      for (const Count& count : record.counts) {
+        int value = count.number();
+        f.integer(value);
+      }
     });
   }
   file.put([&](Fields& f) { f.text(description, 512); });
@@ -267,14 +280,14 @@ void write(const std::filesystem::path& path, const Contents& contents) {
 std::string creationOf(const std::filesystem::path& path) {
   File file(path, RecordFile::Mode::Read);
   Contents contents;
-  readStart(file, contents);
+  readStart(file, contents, false);
   return contents.creation;
 }
 
 Contents read(const std::filesystem::path& path) {
   File file(path, RecordFile::Mode::Read);
   Contents contents;
-  readStart(file, contents);
+  readStart(file, contents, true);
   for (std::size_t stage = 0; stage < contents.stages.size(); ++stage) {
     for (int key : file.find(stageMarkers[stage])) contents.stages[stage].push_back(getEntry(file, key));
   }

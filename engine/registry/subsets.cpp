@@ -35,7 +35,7 @@ std::optional<std::vector<int>> wayBetween(int from, int to, int relations,
 }
 
 std::optional<std::vector<int>> klsmis(int small, int big, Relations which) {
-  return wayBetween(small, big, rxinc5::numss, [which](int relation) {
+  return wayBetween(small, big, rxinc5::numss(), [which](int relation) {
     return std::pair(counts(relation, which) ? rxinc5::ssltsn(relation) : 0, rxinc5::ssbgsn(relation));
   });
 }

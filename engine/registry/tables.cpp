@@ -40,25 +40,22 @@ struct Column {
   std::string_view header;
   int width;  ///< characters of a text; 0 for whole numbers
   Target target;
-  const int* rows;  ///< null for lists, whose lengths tell
+  int rows = 0;  ///< unless the lengths of lists tell
 };
 using Columns = std::vector<Column>;
 
-const int one = 1, two = 2, twenty = 20;
-Store<int> programCounts;  ///< 20 counts, of which only that of the updates is used
-int filesAndTerminal = 0;  ///< logical files, and one for data read from the terminal
-int descriptionFiles = 0, listedElements = 0, complementarityNumbers = 0;
+Store<int> programCounts(20);  ///< of which only that of the updates, the eleventh, is used
 
 Columns identityColumns(axt::Identity& identity) {
-  return {{"DTXT", 40, &identity.creation, &one},
-          {"TSFN", 256, &identity.sources, &two},
-          {"XXPR", 0, &identity.releases, &two},
-          {"XXCP", 6, &identity.compiler, &one},
-          {"90CD", 1, &identity.libraries, &one}};
+  return {{"DTXT", 40, &identity.creation, 1},
+          {"TSFN", 256, &identity.sources, 2},
+          {"XXPR", 0, &identity.releases, 2},
+          {"XXCP", 6, &identity.compiler, 1},
+          {"90CD", 1, &identity.libraries, 1}};
 }
 
 Columns countColumns() {
-  return {{"PGCN", 0, &programCounts, &twenty}};
+  return {{"PGCN", 0, &programCounts, programCounts.size()}};
 }
 
 /// Statements, coefficients, sets, subsets, files, reads, writes and updates, in this order.
@@ -66,126 +63,130 @@ Columns modelColumns() {
   using namespace rxinc1;
   using namespace rxinc5;
   using namespace kgbas1;
-  return {{"IGTP", 2, &igtp, &numig},
-          {"IGLN", 0, &iglno, &numig},
-          {"IGFN", 0, &igfile, &numig},
-          {"NCSR", 0, LengthsOf(&csrig), &numig},
-          {"CSRI", 0, &csrig, nullptr},
-          {"IGPS", 1, &igpostsim, &numig},
-          {"IGTN", 0, &igtbn, &numig},
-          {"FMHR", 1, Always{"n"}, &numfm},
-          {"INNM", 12, &innam, &numin},
+  return {{"IGTP", 2, &igtp, numig()},
+          {"IGLN", 0, &iglno, numig()},
+          {"IGFN", 0, &igfile, numig()},
+          {"NCSR", 0, LengthsOf(&csrig), numig()},
+          {"CSRI", 0, &csrig},
+          {"IGPS", 1, &igpostsim, numig()},
+          {"IGTN", 0, &igtbn, numig()},
+          {"FMHR", 1, Always{"n"}, numfm()},
+          {"INNM", 12, &innam, innam.size()},
 
-          {"CSNM", 12, &csnam, &numcs},
-          {"CNIN", 0, LengthsOf(&csstn), &numcs},
-          {"CSTN", 0, &csstn, nullptr},
-          {"CSOW", 1, Always{"n"}, &numcs},
-          {"CSSM", 1, Always{"n"}, &numcs},
-          {"CSTP", 1, &cstp, &numcs},
-          {"CSAS", 1, &csas, &numcs},
-          {"CSNU", 1, &csnud, &numcs},
-          {"CSMD", 0, &csmpdm, &numcs},
-          {"CSMC", 0, &csmpcd, &numcs},
-          {"CSIU", 1, &csiufm, &numcs},
-          {"CSDI", 0, &csdif, &numcs},
-          {"CSLB", 80, &cslb, &numcs},
-          {"CSRP", 0, Always{"1"}, &numcs},
-          {"TPCR", 0, Always{"0"}, &one},
-          {"NUCS", 0, &nucs, &one},
-          {"CSPI", 1, &cspostsim, &numcs},
-          {"CSMT", 2, &csmptp, &numcs},
-          {"CSRC", 1, &csrange, &numcs},
-          {"CSRB", 23, &csbound, &numcs},
+          {"CSNM", 12, &csnam, numcs()},
+          {"CNIN", 0, LengthsOf(&csstn), numcs()},
+          {"CSTN", 0, &csstn},
+          {"CSOW", 1, Always{"n"}, numcs()},
+          {"CSSM", 1, Always{"n"}, numcs()},
+          {"CSTP", 1, &cstp, numcs()},
+          {"CSAS", 1, &csas, numcs()},
+          {"CSNU", 1, &csnud, numcs()},
+          {"CSMD", 0, &csmpdm, numcs()},
+          {"CSMC", 0, &csmpcd, numcs()},
+          {"CSIU", 1, &csiufm, numcs()},
+          {"CSDI", 0, &csdif, numcs()},
+          {"CSLB", 80, &cslb, numcs()},
+          {"CSRP", 0, Always{"1"}, numcs()},
+          {"TPCR", 0, Always{"0"}, 1},
+          {"NUCS", 0, &nucs, 1},
+          {"CSPI", 1, &cspostsim, numcs()},
+          {"CSMT", 2, &csmptp, numcs()},
+          {"CSRC", 1, &csrange, numcs()},
+          {"CSRB", 23, &csbound, numcs()},
 
-          {"STNM", 12, &stnm, &numst},
-          {"SZUB", 0, &szub, &numst},
-          {"ELAD", 0, &elad, &numst},
-          {"STLB", 80, &stlb, &numst},
-          {"STEH", 4, &stelhd, &numst},
-          {"STEF", 0, &stelfn, &numst},
-          {"ELST", 1, &stelst, &numst},
-          {"STTP", 1, &sttp, &numst},
-          {"STIS", 0, &stiscn, &numst},
-          {"STIE", 0, &stiecn, &numst},
-          {"STSI", 0, &stisin, &numst},
-          {"STEI", 0, &stiein, &numst},
-          {"STTM", 6, &stistm, &numst},
-          {"STPS", 1, &stpostsim, &numst},
-          {"NTSE", 0, LengthsOf(&setexparray), &numst},
-          {"NSSG", 0, LengthsOf(&setsingletonarray), &numst},
+          {"STNM", 12, &stnm, numst()},
+          {"SZUB", 0, &szub, numst()},
+          {"ELAD", 0, &elad, numst()},
+          {"STLB", 80, &stlb, numst()},
+          {"STEH", 4, &stelhd, numst()},
+          {"STEF", 0, &stelfn, numst()},
+          {"ELST", 1, &stelst, numst()},
+          {"STTP", 1, &sttp, numst()},
+          {"STIS", 0, &stiscn, numst()},
+          {"STIE", 0, &stiecn, numst()},
+          {"STSI", 0, &stisin, numst()},
+          {"STEI", 0, &stiein, numst()},
+          {"STTM", 6, &stistm, numst()},
+          {"STPS", 1, &stpostsim, numst()},
+          {"NTSE", 0, LengthsOf(&setexparray), numst()},
+          {"NSSG", 0, LengthsOf(&setsingletonarray), numst()},
 
-          {"SSLS", 0, &ssltsn, &numss},
-          {"SSBS", 0, &ssbgsn, &numss},
-          {"SSEF", 0, &ssenfn, &numss},
-          {"SSEH", 4, &ssenhd, &numss},
-          {"SSPS", 1, &sspostsim, &numss},
+          {"SSLS", 0, &ssltsn, numss()},
+          {"SSBS", 0, &ssbgsn, numss()},
+          {"SSEF", 0, &ssenfn, numss()},
+          {"SSEH", 4, &ssenhd, numss()},
+          {"SSPS", 1, &sspostsim, numss()},
 
-          {"FLSM", 1, Always{"y"}, &numfl},
-          {"FLTP", 3, &fltyp, &numfl},
-          {"FLST", 1, &flstat, &numfl},
-          {"FLFM", 1, &flfm, &numfl},
-          {"FLLN", 20, &fllnam, &numfl},
-          {"FLAN", 40, &flanam, &numfl},
-          {"FLTO", 3, &fltoo, &numfl},
-          {"FLSP", 1, &flspsp, &numfl},
-          {"FLUS", 1, &fludst, &filesAndTerminal},
+          {"FLSM", 1, Always{"y"}, numfl()},
+          {"FLTP", 3, &fltyp, numfl()},
+          {"FLST", 1, &flstat, numfl()},
+          {"FLFM", 1, &flfm, numfl()},
+          {"FLLN", 20, &fllnam, numfl()},
+          {"FLAN", 40, &flanam, numfl()},
+          {"FLTO", 3, &fltoo, numfl()},
+          {"FLSP", 1, &flspsp, numfl()},
+          {"FLUS", 1, &fludst, numfl() + 1},
 
-          {"RDFN", 0, &rdfln, &numrd},
-          {"RDAG", 0, &rdarg, &numrd},
-          {"RDIN", 1, &rdinit, &numrd},
-          {"RDHD", 4, &rdhd, &numrd},
-          {"RDLN", 70, &rdlnm, &numrd},
+          {"RDFN", 0, &rdfln, numrd()},
+          {"RDAG", 0, &rdarg, numrd()},
+          {"RDIN", 1, &rdinit, numrd()},
+          {"RDHD", 4, &rdhd, numrd()},
+          {"RDLN", 70, &rdlnm, numrd()},
 
-          {"WRFN", 0, &wrfln, &numwr},
-          {"WRHD", 4, &wrhd, &numwr},
-          {"WRVL", 1, &wrvltp, &numwr},
+          {"WRFN", 0, &wrfln, numwr()},
+          {"WRHD", 4, &wrhd, numwr()},
+          {"WRVL", 1, &wrvltp, numwr()},
 
-          {"TRF1", 0, &trfln1, &numtr},
-          {"TRF2", 0, &trfln2, &numtr},
-          {"TRHD", 4, &trhd, &numtr},
-          {"TRIH", 1, &trifheaderexists, &numtr},
+          {"TRF1", 0, &trfln1, numtr()},
+          {"TRF2", 0, &trfln2, numtr()},
+          {"TRHD", 4, &trhd, numtr()},
+          {"TRIH", 1, &trifheaderexists, numtr()},
 
-          {"UDTP", 1, &udtp, &numud},
-          {"UDLC", 0, &udlscn, &numud},
-          {"UDNC", 0, LengthsOf(&udcvi), &numud}};
+          {"UDTP", 1, &udtp, udtp.size()},
+          {"UDLC", 0, &udlscn, udtp.size()},
+          {"UDNC", 0, LengthsOf(&udcvi), udtp.size()}};
 }
 
 /// Columns whose length follows from those before.
 Columns listColumns() {
   using namespace kgbas1;
-  return {{"KMDN", 255, &kmdfiles, &descriptionFiles},
-          {"SXPA", 0, &setexparray, nullptr},
-          {"SSGA", 12, &setsingletonarray, nullptr},
-          {"STEL", 12, &rxinc3::stel, &listedElements},
-          {"UDCV", 0, &rxinc1::udcvi, nullptr}};
+  using namespace rxinc5;
+  const int descriptionFiles = igfile.empty() ? 0 : std::ranges::max(igfile);
+  int listedElements = 0;
+  for (int s = 1; s <= stelst.size(); ++s) listedElements += stelst(s) == 'f' ? szub(s) : 0;
+  return {{"KMDN", 255, &kmdfiles, descriptionFiles},
+          {"SXPA", 0, &setexparray},
+          {"SSGA", 12, &setsingletonarray},
+          {"STEL", 12, &rxinc3::stel, listedElements},
+          {"UDCV", 0, &rxinc1::udcvi}};
 }
 
 Columns systemColumns() {
   using namespace rxinc1;
-  return {{"VCNM", 15, &vcnam, &numvc},
-          {"VCST", 1, &vcstat, &numvc},
-          {"VNIN", 0, LengthsOf(&vcstn), &numvc},
-          {"VSTN", 0, &vcstn, nullptr},
-          {"VCPG", 1, &vcpgch, &numvc},
-          {"VCLB", 80, &vclb, &numvc},
-          {"NCSV", 0, LengthsOf(&csmvc), &numvc},
-          {"CSMV", 0, &csmvc, nullptr},
-          {"VCLV", 0, &vclev, &numvc},
-          {"VCLC", 16, &vclevc, &numvc},
-          {"VCTP", 1, &vctp, &numvc},
-          {"CVTP", 1, &cvctp, &numcvc},
-          {"BVTP", 1, &bvctp, &numbvc},
+  return {{"VCNM", 15, &vcnam, numvc()},
+          {"VCST", 1, &vcstat, numvc()},
+          {"VNIN", 0, LengthsOf(&vcstn), numvc()},
+          {"VSTN", 0, &vcstn},
+          {"VCPG", 1, &vcpgch, numvc()},
+          {"VCLB", 80, &vclb, numvc()},
+          {"NCSV", 0, LengthsOf(&csmvc), numvc()},
+          {"CSMV", 0, &csmvc},
+          {"VCLV", 0, &vclev, numvc()},
+          {"VCLC", 16, &vclevc, numvc()},
+          {"VCTP", 1, &vctp, numvc()},
+          {"CVTP", 1, &cvctp, cvctp.size()},
+          {"BVTP", 1, &bvctp, bvctp.size()},
 
-          {"EQNM", 20, &eqnam, &numeq},
-          {"EQLB", 80, &eqlb, &numeq},
-          {"EQST", 1, &eqstat, &numeq},
-          {"ENIN", 0, LengthsOf(&eqstn), &numeq},
-          {"ESTN", 0, &eqstn, nullptr},
-          {"EQPG", 1, &eqpgch, &numeq},
-          {"ENSB", 0, &eqnsubmat, &numeq},
+          {"EQNM", 20, &eqnam, numeq()},
+          {"EQLB", 80, &eqlb, numeq()},
+          {"EQST", 1, &eqstat, numeq()},
+          {"ENIN", 0, LengthsOf(&eqstn), numeq()},
+          {"ESTN", 0, &eqstn},
+          {"EQPG", 1, &eqpgch, numeq()},
+          {"ENSB", 0, &eqnsubmat, numeq()},
 
-          {"CPIN", 0, &rxcomp::cpint, &complementarityNumbers},
-          {"CPCH", 63, &rxcomp::cpchar, &rxcomp::numcp}};
+          {"CPIN", 0, &rxcomp::cpint, rxcomp::numbers * rxcomp::numcp()},
+          {"CPCH", 63, &rxcomp::cpchar, rxcomp::numcp()}};
 }
 
 /// What one kind of target looks like on the file.
@@ -197,7 +198,7 @@ struct Either : Cases... {
 int rowsOf(const Column& column) {
   if (const auto* const lists = std::get_if<Lists<int>*>(&column.target)) return entriesOf(**lists);
   if (const auto* const lists = std::get_if<Lists<std::string>*>(&column.target)) return entriesOf(**lists);
-  return *column.rows;
+  return column.rows;
 }
 
 void writeColumn(har::Writer& file, const Column& column) {
@@ -218,7 +219,7 @@ void writeColumn(har::Writer& file, const Column& column) {
                for (int k = 1; k <= 7; ++k) {
                  for (const Extents& extents : *values) all.push_back(extents(k));
                }
-               file.integers(column.header, "", all, *column.rows, 7);
+               file.integers(column.header, "", all, column.rows, 7);
              },
              [&](Always always) {
                const std::string value(always.value);
@@ -274,7 +275,7 @@ void readColumn(har::Reader& file, const Column& column) {
                     },
                     [&](Store<Extents>* values) {
                       const std::vector<int> all = numbers(7);
-                      values->assign(*column.rows, {});
+                      values->assign(column.rows, {});
                       auto next = all.begin();
                       for (int k = 1; k <= 7; ++k) {
                         for (Extents& extents : *values) extents(k) = *next++;
@@ -296,21 +297,11 @@ void readAll(har::Reader& file, const Columns& columns) {
   }
 }
 
-/// Lengths of the columns that other columns determine.
-void measureLists() {
-  descriptionFiles = rxinc5::numig > 0 ? std::ranges::max(rxinc5::igfile) : 0;
-  complementarityNumbers = rxcomp::numbers * rxcomp::numcp;
-  listedElements = 0;
-  for (int s = 1; s <= rxinc5::numst; ++s) {
-    if (rxinc5::stelst(s) == 'f') listedElements += rxinc5::szub(s);
-  }
-}
-
 /// The coefficient of each read, which is the first that the statement lists.
 void findReadCoefficients() {
   using namespace rxinc5;
   rxinc1::rdcsn.clear();
-  for (int i = 1; i <= numig; ++i) {
+  for (int i = 1; i <= numig(); ++i) {
     if (igtp(i) == StatementKind::Read) rxinc1::rdcsn.push_back(csrig(i).front());
   }
 }
@@ -318,14 +309,14 @@ void findReadCoefficients() {
 /// What the run works out, as it is before the first pass.
 void clearRunState() {
   using namespace rxinc5;
-  ssz.assign(numst, -1);
-  stist.assign(numst, 0);
-  ssmpst.assign(numss, 0);
+  ssz.assign(numst(), -1);
+  stist.assign(numst(), 0);
+  ssmpst.assign(numss(), 0);
   rxinc6::ssmp.clear();
-  doig.assign(numig, false);
-  rxinc1::cscalc.assign(rxinc1::numcs, false);
-  rxinc1::rdtxor.assign(rxinc1::numrd, ' ');
-  afn.assign(numfl, {});
+  doig.assign(numig(), false);
+  rxinc1::cscalc.assign(rxinc1::numcs(), false);
+  rxinc1::rdtxor.assign(rxinc1::numrd(), ' ');
+  afn.assign(numfl(), {});
   for (char& status : stelst) status = status == 'u' ? 'u' : 'k';
 }
 
@@ -343,10 +334,7 @@ void axt::clear() {
 }
 
 void axt::write(const std::filesystem::path& path, Identity identity) {
-  programCounts.assign(twenty, 0);
-  programCounts(11) = rxinc1::numud;
-  filesAndTerminal = rxinc5::numfl + 1;
-  measureLists();
+  programCounts(11) = rxinc1::udtp.size();
   const har::Unnoticed quietly;
   har::Writer file(path);
   for (const Columns& columns :
@@ -366,10 +354,8 @@ axt::Identity axt::readIdentity(har::Reader& file) {
 void kgrxt1(har::Reader& file) {
   Routine here{"KGRXT1"};
   readAll(file, countColumns());
-  rxinc1::numud = programCounts(11);
-  filesAndTerminal = rxinc5::numfl + 1;
+  rxinc1::udtp.resize(programCounts(11));
   readAll(file, modelColumns());
-  measureLists();
   readAll(file, listColumns());
   findReadCoefficients();
   clearRunState();
@@ -378,5 +364,5 @@ void kgrxt1(har::Reader& file) {
 void kgrxt2(har::Reader& file) {
   Routine here{"KGRXT2"};
   readAll(file, systemColumns());
-  rxinc1::pgdsim = rxinc1::numceq > 0;
+  rxinc1::pgdsim = rxinc1::numceq() > 0;
 }

@@ -33,6 +33,7 @@ Identity readIdentity(har::Reader& file);
 }  // namespace axt
 
 /// Fill the registry: statements, coefficients, sets, subsets, files, reads, writes and updates; then
-/// variables and equations. The counts must be known from the statement file.
+/// variables and equations. How many there are of each is known from the statement file, which is read
+/// before.
 void kgrxt1(har::Reader& file);
 void kgrxt2(har::Reader& file);

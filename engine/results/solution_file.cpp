@@ -234,7 +234,7 @@ void reportContent(const SimulationResults& results) {
   report("Number subintervals", std::to_string(kgpf1.subintervals));
   report("Solution method", std::string(nameOf(results.method.method).onFiles));
   report("Automatic accuracy", yesOrNo(setup::options.automatic.on));
-  report("Number complementarities", std::to_string(rxcomp::numcp));
+  report("Number complementarities", std::to_string(rxcomp::numcp()));
 }
 
 }  // namespace

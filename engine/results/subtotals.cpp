@@ -17,7 +17,7 @@ namespace {
 
 SubtotalPlace placeOfApproximateRun() {
   const ComplementarityOptions& options = setup::options.complementarities;
-  const bool isLost = rxcomp::numcp > 0 && options.approximateRun && options.accurateRun;
+  const bool isLost = rxcomp::numcp() > 0 && options.approximateRun && options.accurateRun;
   if (!isLost || options.subtotals != ComplementarityRun::Approximate) return SubtotalPlace::Nowhere;
   if (options.approximateAsSubtotal) return *options.approximateAsSubtotal;
   if (!isGiven("subtotal")) return SubtotalPlace::Nowhere;
