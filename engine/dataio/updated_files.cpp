@@ -36,14 +36,18 @@ ArrayToWrite arrayOf(const DataStatement& s) {
   return array;
 }
 
-// Where an array of an updated Header Array file comes from: the original, a set, or the coefficients.
+// Where an array of an updated Header Array file comes from: the original, a set, a text file, or the
+// coefficients.
 struct Copied {
   std::size_t place;  ///< on the original
 };
 struct Elements {
   int set;
 };
-using Source = std::variant<Copied, Elements, const DataStatement*>;
+struct TextRead {
+  int number;  ///< of the read that takes it from a text file
+};
+using Source = std::variant<Copied, Elements, TextRead, const DataStatement*>;
 
 struct UpdatedArray {
   std::string header;
@@ -159,14 +163,34 @@ std::map<int, std::vector<UpdatedArray>> planned;  // by logical file
 std::vector<UpdatedArray> extraData() {
   std::vector<UpdatedArray> arrays;
   std::set<std::string> taken;
-  for (const DataStatement& s : axs::updateWrites()) {
-    if (!hasNoArrayFile(s)) continue;
-    std::string header(trimmed(s.header));
-    for (int n = s.number; header.empty() || !taken.insert(upperCase(header)).second; ++n)
+  const auto add = [&](std::string_view wanted, int coefficient, Source source) {
+    std::string header(trimmed(wanted));
+    for (int n = coefficient; header.empty() || !taken.insert(upperCase(header)).second; ++n)
       header = letteredNumber('X', n);
-    arrays.push_back({header, &s});
+    arrays.push_back({header, source});
+  };
+  std::set<int> written;
+  for (const DataStatement& s : axs::updateWrites()) {
+    written.insert(s.read);
+    if (hasNoArrayFile(s)) add(s.header, s.number, &s);
+  }
+  for (int r = 1; r <= rxinc1::numrd(); ++r) {  // what stays as it was read
+    const int file = rxinc1::rdfln(r), coefficient = rxinc1::rdcsn(r);
+    if (file <= 0 || rxinc5::flfm(file) == FileForm::HeaderArray || rxinc5::afn(file).original.empty())
+      continue;
+    if (!written.contains(r) && !rxinc1::cspostsim(coefficient)) add("", coefficient, TextRead{r});
   }
   return arrays;
+}
+
+/// An array of a text file as it stands there.
+har::Array textRead(int read) {
+  TextArray text = readTextArray(textFile(rxinc1::rdfln(read), placeOnFile(read)));
+  har::Array array{{.longName = text.longName, .sizes = text.sizes}, std::move(text.texts)};
+  if (text.type == DataType::Real) array.values = har::Reals{text.sizes, std::move(text.reals)};
+  if (text.type == DataType::Whole)
+    array.values = har::Integers{text.sizes(1), text.sizes(2), std::move(text.integers)};
+  return array;
 }
 
 /// Data that the model made at first.
@@ -187,6 +211,10 @@ void writeArrays(const std::string& name, const std::vector<UpdatedArray>& array
       out.write(headerArrayFile(original).array(copied->place));
     } else if (const auto* const elements = std::get_if<Elements>(&source)) {
       kgwse(out, elements->set, header, setLongName(elements->set));
+    } else if (const auto* const text = std::get_if<TextRead>(&source)) {
+      har::Array array = textRead(text->number);
+      array.header.name = header;
+      out.write(array);
     } else {
       ArrayToWrite array = arrayOf(*std::get<const DataStatement*>(source));
       array.header = header;

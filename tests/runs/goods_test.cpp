@@ -29,7 +29,7 @@ class DataForms : public RunTest {
     data.texts("GRUP", "", {"one", "two"}, 12);
     data.texts("MLAT", "", {"cloth", "bread"}, 12);
     data.close();
-    write("mapping.txt", "1 ;\n7\n1 ; ! kg\n9\n3 strings length 12 ;\nfood\nFOOD\nother\n1 ;\n11\n");
+    write("mapping.txt", "1 ;\n7\n1 ; ! kg\n9\n3 strings length 12 ;\nfood\nFOOD\nother\n1 ;\n3\n1 ;\n11\n");
     write("run.cmf",
           "file DATA = data.har ;\nfile TXT = mapping.txt ;\nupdated file DATA = after.har ;\n"
           "updated file TXT = mapping-after.txt ;\n"
@@ -76,7 +76,7 @@ xpostsim (end) ;)");
   EXPECT_THAT(contentOf("typed-after.txt"), HasSubstr("5.5000000"));
   EXPECT_THAT(contentOf("mapping-after.txt"),
               HasSubstr("1 real ;\n   7.6999998\n\n1 ; ! kg\n9\n 3 strings length 12 longname\n"));
-  EXPECT_THAT(contentOf("mapping-after.txt"), testing::EndsWith("1 ;\n11\n"));
+  EXPECT_THAT(contentOf("mapping-after.txt"), testing::EndsWith("1 ;\n3\n1 ;\n11\n"));
 }
 
 /// The changes of each step start from zero, also those of components without an update.
@@ -88,6 +88,15 @@ TEST_F(DataForms, WhatNoUpdateReachesStaysAsItIs) {
   SolutionReader solution("run.sl4");
   EXPECT_GT(solution.changes("r")[1], 15);  // bread grows beyond 20 in the first step
   EXPECT_THAT(solution.file().reals("LEVB").values, ElementsAre(50));
+}
+
+TEST_F(DataForms, TextDataThatNoUpdateChangesStandOnIntermediateFiles) {
+  const Ending ending = runWith({"food", "food", "other"}, "SUP = all ;\n", "euler ;\nsteps = 2 4");
+  ASSERT_EQ(ending.status, 0) << ending.told;
+  for (const char* name : {"mapping-after.ud5", "mapping-after.ud6"}) {
+    har::Reader extra(name);
+    EXPECT_THAT(extra.reals(extra.names().back()).values, ElementsAre(3)) << name;  // the dozens
+  }
 }
 
 TEST_F(DataForms, TheTerminalTellsWhatToType) {
