@@ -18,7 +18,7 @@
 #include "support/settings.h"
 
 float passShare(Measure measure, double whole, const ShockShare& share) {
-  if (debugs<43>() && measure == Measure::Percent && whole > -100 && !kgpf1.approximateRun &&
+  if (debugs("equal percentages") && measure == Measure::Percent && whole > -100 && !kgpf1.approximateRun &&
       !setup::options.automatic.on) {
     const auto part = static_cast<float>(share.length / share.steps);
     return static_cast<float>(100 * (std::pow(1 + whole / 100, part) - 1));
@@ -108,7 +108,7 @@ void refuseHugeLastStep(const Shock& shock, int steps, int subintervals) {
       "to the \n  midpoint method [\"method = midpoint ;\"] or\n  to Euler's method [\"method = Euler ;\"]");
   say(" [If you want to insist on Gragg, you can put the statement\n   \"debug options = 223 ;\" in your "
       "Command file\n   but we STRONGLY recommend against doing that.]");
-  if (!debugs<223>()) fail("E-Gragg not suitable this shock");
+  if (!debugs("any shocks for Gragg")) fail("E-Gragg not suitable this shock");
   noteWarning("W-Gragg not suitable this shock");
 }
 

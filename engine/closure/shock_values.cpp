@@ -246,7 +246,7 @@ ShockValues readShockValues(const ValuePart& part) {
   if (!part.selecting && (keyword == "uniform" || keyword == "rate%"))
     return {uniform(part), keyword == "rate%"};
   if (keyword == "coefficient") {
-    require(!debugs<222>(), "E-Do not allow HaveKeyWordCoefficient to be true");
+    require(!debugs("no shocks from coefficients"), "E-Do not allow HaveKeyWordCoefficient to be true");
     ShockValues found{CoefficientValues(part).read()};
     if (found.values.size() == part.expected) return found;
     refuse("E-Error reading shocks", "\n Expected {} values for '{}' but found {}.", part.expected,

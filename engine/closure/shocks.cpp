@@ -52,7 +52,7 @@ void echo(const std::vector<float>& values) {
   if (values.size() >= 3 &&
       std::ranges::all_of(values, [&](float value) { return value == values.front(); })) {
     say("  All {} are equal to {}.", values.size(), values.front());
-  } else if (values.size() <= 200 || debugs<168>()) {
+  } else if (values.size() <= 200 || debugs("all shocks")) {
     std::string line;
     for (std::size_t i = 0; i < values.size(); ++i) {
       line += (line.empty() ? "" : " ") + realField(values[i]);
@@ -257,9 +257,10 @@ void ShockList::finish() const {
   }
   const bool allZero = std::ranges::all_of(all, [](const Shock& shock) { return shock.value == 0; });
   for (const Shock& shock : all) {
-    if (shock.value != 0 || allZero || debugs<97>()) closure::shocks.add(shock);
+    if (shock.value != 0 || allZero || debugs("zero shocks stay")) closure::shocks.add(shock);
   }
-  if (!allZero && !debugs<97>()) say("(Total number of nonzero shocks is {}.)", closure::shocks.size());
+  if (!allZero && !debugs("zero shocks stay"))
+    say("(Total number of nonzero shocks is {}.)", closure::shocks.size());
 }
 
 /// Whether the values of a plain shock statement come from a coefficient, or are rates.

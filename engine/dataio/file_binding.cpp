@@ -378,7 +378,7 @@ void bindUpdated() {
   const bool hasInitialData =
       std::ranges::find(axs::updateWrites(), 0, &axs::DataStatement::file) != axs::updateWrites().end();
   const bool hasReports = options.postSimulation && std::ranges::count(rxinc5::igpostsim, true) > 0;
-  if (debugs<167>() && hasReports) options.saveUpdatedInitial = true;
+  if (debugs("updated initial data stay") && hasReports) options.saveUpdatedInitial = true;
   if (options.saveUpdatedInitial && hasInitialData && hasReports && !isGiven("updated formula initial") &&
       !ovcm::isBeingMade) {
     const std::optional<std::string> root = kgcmrt();

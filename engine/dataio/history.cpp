@@ -70,7 +70,7 @@ std::vector<std::string> kgwhs(FileKind kind, const SimulationMethod& simulation
 }
 
 har::Layout resultLayout() {
-  if (!debugs<184>()) return har::Layout::HeaderArray;
+  if (!debugs("bare layout")) return har::Layout::HeaderArray;
   for (int s = 1000; s <= rxinc5::numst(); ++s) {
     if (!rxinc5::hasNames(s)) continue;
     say("Unable to write header Eddd for set {}", s);

@@ -89,7 +89,7 @@ void Simulation::workOutCoefficients(Pass& pass) {
 void Simulation::formulas(Pass& pass) {
   const StageTimer timer(options.solving.reportTimes && pass.kind != PassKind::Sets && !kgpf1.repeated,
                          "reads, formulas etc");
-  if (debugs<141>() && (kgpf1.isFirstPass() || pass.kind == PassKind::Reports)) reportSets();
+  if (debugs("sets and elements") && (kgpf1.isFirstPass() || pass.kind == PassKind::Reports)) reportSets();
   rxinc1::zdzval = rxinc1::ndzval = 0;
   kgrftd();
   const std::span<const StatementGroup> groups = model().formulas;
@@ -171,7 +171,7 @@ std::optional<WholeMatrix> Simulation::wholeMatrix(Pass& pass) {
     compareEquations(onFile, fromValues);
     return onFile;
   }
-  if (!debugs<12>()) return {};
+  if (!debugs("whole matrix")) return {};
   deliver(pass, fromValues);
   return fromValues;
 }
@@ -232,7 +232,7 @@ SolveReport Simulation::solveSystem(Pass& pass) {
     return system_.kgsim3sm(entries, [&](EquationSystem& system) { deliver(again, system); });
   };
   SolveReport report = kgsim(kgpf1, system_.left(), system_.right(), solving, names, solverMemory_);
-  if (debugs<46>() && kgpf1.pass == 2 && kgpf1.attempt == 1) {
+  if (debugs("singular second pass") && kgpf1.pass == 2 && kgpf1.attempt == 1) {
     report.singular = true;
     report.failure = "E-LHS numerically singular - DEBG(46)";
   }

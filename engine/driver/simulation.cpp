@@ -108,7 +108,7 @@ void Simulation::solveSubinterval() {
   const Decision decision = subintervals_.kgacok(attempt_);
   if (decision == Decision::Redo) {
     if (accuracyFile_) accuracyFile_->redoSubinterval(subintervals_.length());
-    if (start_ && debugs<74>()) {
+    if (start_ && debugs("new first step")) {
       useData(start_->data);
       start_.reset();
     }
@@ -179,7 +179,7 @@ void Simulation::keep(FinishedCalculation calculation) {
   kgcshs(variables_, calculation.results.front(), {kgpf1.done, kgpf1.length});
   made_.push_back(std::move(calculation.results));
   madeData_.push_back(std::move(calculation.data));
-  if (debugs<161>() && !coefficientFiles.udc.empty()) findReachedCoefficients();
+  if (debugs("reached coefficients") && !coefficientFiles.udc.empty()) findReachedCoefficients();
   if (options.sup == Kept::None) return;
   useData(madeData_.back());
   writeUpdates(kgpf1.calculation);
@@ -229,8 +229,8 @@ bool Simulation::solvePass(Calculation& calculation) {
   tellPass();
   const StageTimer timer(options.solving.reportTimes, filled("step {}", kgpf1.pass));
   Pass pass = nextPass();
-  // With debug switch 43 a smaller shock isn't divided into steps that are smaller by as much.
-  const bool isRepeated = start_ && kgpf1.pass == 1 && !debugs<43>();
+  // With equal percentages a smaller shock isn't divided into steps that are smaller by as much.
+  const bool isRepeated = start_ && kgpf1.pass == 1 && !debugs("equal percentages");
   kgpf1.repeated = isRepeated;
   workOutCoefficients(pass);
   kgpf1.repeated = false;
@@ -252,7 +252,8 @@ bool Simulation::solvePass(Calculation& calculation) {
 
 void Simulation::addStep(Calculation& calculation, const SolutionParts& step) {
   calculation.kgcbsl(step);
-  if (accuracyFile_ && debugs<1>() && !isServant_)  // a servant would write what its master is about to write
+  if (accuracyFile_ && debugs("results of each pass") &&
+      !isServant_)  // a servant would write what its master is about to write
     kgesl(*accuracyFile_, variables_, wanted_.followed, step, calculation.results());
 }
 

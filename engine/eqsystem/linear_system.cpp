@@ -94,7 +94,7 @@ void LinearSystem::take(const WholeMatrix& matrix) {
 namespace {
 
 void show(std::string_view title, const LeftSide& left) {
-  if (!debugs<166>()) return;
+  if (!debugs("altered left-hand side")) return;
   say("{}", title);
   for (int k = 1; k <= left.value.size(); ++k) say(" {} {} {}", left.value(k), left.row(k), left.column(k));
 }

@@ -176,7 +176,7 @@ void kgpeac() {
         "  the \"extra\" Kelmar-like statements on the Command file.");
     fail("E-Errors found in \"extra\" statements on Command file");
   }
-  if (debugs<81>()) {
+  if (debugs("extra statements")) {
     const auto count = [&statements](std::string_view keyword) {
       return std::ranges::count(statements, keyword,
                                 [](const Instruction* one) { return one->words.front(); });

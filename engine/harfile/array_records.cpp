@@ -69,12 +69,12 @@ void writeBlocks(RecordFile& file, const std::vector<T>& values, int rows, int c
 
 /// Debug switches cut arrays into smaller blocks, which is a good test for their readers.
 int mostWhole() {
-  return debugs<214>()   ? 0
-         : debugs<215>() ? 1
-         : debugs<216>() ? 2
-         : debugs<217>() ? 3
-         : debugs<218>() ? 4
-                         : 7;
+  return debugs("single elements")              ? 0
+         : debugs("records of one argument")    ? 1
+         : debugs("records of two arguments")   ? 2
+         : debugs("records of three arguments") ? 3
+         : debugs("records of four arguments")  ? 4
+                                                : 7;
 }
 
 /// How an array is cut: the whole leading dimensions that fit in a record, and slices of the next dimension.

@@ -115,8 +115,8 @@ void kgface(const AccuracyTally::Figures& variables, const AccuracyTally::Figure
   if (!endOfRun && setup::options.automatic.on) return;
   if (ofVariables < 0 || (ofVariables >= lowestFace && (ofData < 0 || ofData >= lowestFace))) return;
 
-  if (debugs<191>()) return;
-  if (endOfRun || kgpf1.subinterval == kgpf1.subintervals || debugs<171>()) {
+  if (debugs("low accuracy ends no run")) return;
+  if (endOfRun || kgpf1.subinterval == kgpf1.subintervals || debugs("low accuracy ends runs late")) {
     warn("W-Accuracy too low",
          "\n %%WARNING. Accuracy is too low - see the\n    latest \"face\" number(s) and the\n"
          "  accuracy summaries just above.");
@@ -133,7 +133,7 @@ void kgface(const AccuracyTally::Figures& variables, const AccuracyTally::Figure
 void refuseLowAccuracy() {
   Routine here{"KGFACE"};
   if (!faceTooLow) return;
-  const bool mayBeAny = debugs<171>();
+  const bool mayBeAny = debugs("low accuracy ends runs late");
   say("\n %% Stopping with a fatal error since accuracy\n  was too low at the end of {} subinterval.",
       mayBeAny ? "one" : "the final");
   say(" Check the \"face\" numbers and the accuracy summaries\n  at the end of {} subinterval.",

@@ -57,7 +57,7 @@ void AccuracyFile::tellContent(const extrapolation::Calculations& calculations) 
     file_.writeLine("  Results shown in the extrapolation part of this file are");
     file_.writeLine(steps + "  and extrapolated results.");
   }
-  if (!debugs<1>()) return;
+  if (!debugs("results of each pass")) return;
   file_.writeLine("");
   file_.writeLine(calculations_ > 1 ? "  (Partial results from each step are also shown here.)"
                                     : filled("  (Partial results from each of the {} steps are shown here.)",
@@ -91,7 +91,7 @@ void AccuracyFile::beginPart(std::size_t part, bool subtotals) {
 }
 
 void AccuracyFile::redoSubinterval(double length) {
-  if (attempt_ == kgpf1.attempt && !debugs<75>()) file_.cutBack(start_);
+  if (attempt_ == kgpf1.attempt && !debugs("refused subintervals stay")) file_.cutBack(start_);
   file_.writeLine(filled(" [Next subinterval was redone. Subinterval length reduced to {}.]", length));
   file_.writeLine("");
 }

@@ -30,8 +30,8 @@ void show(const SolutionParts& results, std::string_view when) {
 }  // namespace
 
 void reportStep(const SolutionParts& results) {
-  if (debugs<131>()) show(results, "after this step");
-  if (!debugs<133>() || results.size() == 1) return;
+  if (debugs("approximate steps")) show(results, "after this step");
+  if (!debugs("approximate subtotal") || results.size() == 1) return;
   bool differ = false;
   for (std::size_t i = 0; i < results.front().size(); ++i) {
     if (results[0][i] == results[1][i]) continue;
@@ -42,5 +42,5 @@ void reportStep(const SolutionParts& results) {
 }
 
 void reportApproximateRun(const SolutionParts& results) {
-  if (debugs<132>()) show(results, "after approx run");
+  if (debugs("approximate run")) show(results, "after approx run");
 }

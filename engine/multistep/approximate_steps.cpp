@@ -23,8 +23,8 @@ double growth(double length) {
 }  // namespace
 
 double partToChange(const StateChanges& changes) {
-  const bool isWhole =
-      !setup::options.complementarities.redoesSteps || debugs<182>() || changes.first >= lateChange;
+  const bool isWhole = !setup::options.complementarities.redoesSteps || debugs("whole approximate steps") ||
+                       changes.first >= lateChange;
   return isWhole ? 1 : changes.first + behind;
 }
 
@@ -55,22 +55,23 @@ bool ApproximateSteps::kgcprs(const StateChanges& changes) {
   const ComplementarityOptions& options = setup::options.complementarities;
   hasChanged_ = changes.number > 0;
   if (isRedone_) {
-    if (changes.number > 0 || length_ >= solved_ || debugs<187>()) return false;
+    if (changes.number > 0 || length_ >= solved_ || debugs("shortened steps stand")) return false;
     say("\n No state change when redoing this step.\n"
         " Will increase step length slightly and redo the step again.");
     length_ *= growth(length_);
   } else {
-    const double least = debugs<189>() ? 0.0001 : shortest;
-    if (!options.redoesSteps || debugs<182>() || length_ <= least || changes.first >= lateChange)
+    const double least = debugs("short steps stand") ? 0.0001 : shortest;
+    if (!options.redoesSteps || debugs("whole approximate steps") || length_ <= least ||
+        changes.first >= lateChange)
       return false;
-    const double part = changes.first + (debugs<183>() ? 0 : behind);
-    length_ *= debugs<190>() ? part : std::max(part, double{options.leastPart});
+    const double part = changes.first + (debugs("steps end at changes") ? 0 : behind);
+    length_ *= debugs("any step length") ? part : std::max(part, double{options.leastPart});
   }
   length_ = std::min(length_, solved_);
   isRedone_ = true;
   say("\n (Redoing this step to change state more gradually.)\n Have completed {} of the approximate run so "
       "far.\n Will have done {} by the end of this (redone) step.",
       done_, done_ + length_);
-  if (debugs<188>()) say("  [CPSLEN={}.]", length_);
+  if (debugs("step lengths")) say("  [CPSLEN={}.]", length_);
   return true;
 }

@@ -29,7 +29,7 @@ int number(State state) {
 }
 
 float toleranceFor(const Complementarity& one, State state) {
-  if (debugs<186>()) return 0;
+  if (debugs("exact states")) return 0;
   return state == State::Between ? one.expressionTolerance : one.variableTolerance;
 }
 
@@ -170,7 +170,7 @@ void writeStates(const Complementarity& one, int number, const std::vector<Stand
     information.elements.push_back(std::string(column.name) + (&moment == &from ? "-PRE" : "-POST"));
     std::ranges::transform(moment, std::back_inserter(values), column.value);
   };
-  if (debugs<181>()) {  // all that holds at one moment, the state last
+  if (debugs("other order of states")) {  // all that holds at one moment, the state last
     std::ranges::rotate(columns, columns.begin() + 1);
     for (const auto* moment : {&from, &to}) {
       for (const Column& column : columns) add(column, *moment);

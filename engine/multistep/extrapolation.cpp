@@ -148,7 +148,9 @@ double kgrex1(const Calculations& calculations, const std::array<float, 3>& resu
   using enum Convergence;
   const double r1 = results[0], r2 = results[1], r3 = results[2];
   const bool isVague = convergence == MonotonicConverging || convergence == OscillatingConverging;
-  const bool isKept = debugs<194>() || (!isClose(convergence) && (isVague ? debugs<196>() : debugs<195>()));
+  const bool isKept = debugs("extrapolated always") ||
+                      (!isClose(convergence) && (isVague ? debugs("extrapolated without pattern")
+                                                         : debugs("extrapolated if diverging")));
   if (isClose(convergence) && !isKept) return (r1 + r2 + r3) / 3;
   if (!isFinite(results[2])) std::feraiseexcept(FE_OVERFLOW);  // no line leads on from there
   if (convergence > FairlyConfident && !isKept) return r3;

@@ -60,12 +60,12 @@ bool kgcuv(int coefficient, std::span<const float> values, Tested which) {
   if (outside == values.end()) return true;
   if (!options.automatic.on) noteWarning(kind.warning);
   while (outside != values.end()) {
-    if (++rangeFailures[tested] <= mostShown || options.automatic.on || debugs<76>()) {
+    if (++rangeFailures[tested] <= mostShown || options.automatic.on || debugs("all out of range")) {
       say("\n %% Test that {} values of {} {} {} fails since", lowerCase(kind.name),
           rxinc1::csnam(coefficient), comparison, limit);
       say("   {}={}", kgcvac(CoefficientNo{coefficient}, outside - values.begin() + 1), *outside);
     }
-    if (which != Tested::Initial && !debugs<76>()) break;
+    if (which != Tested::Initial && !debugs("all out of range")) break;
     outside = firstOutside(outside + 1, values.end(), comparison, *bound);
   }
   return severity == Severity::Warn;

@@ -156,7 +156,7 @@ void SolutionAccuracy::kgexsl(std::span<const SolutionParts> made, std::size_t p
   } else {
     say("\n (Extrapolating - Subtotal {}.)", part);
   }
-  if (part > 0 && !debugs<164>()) return;
+  if (part > 0 && !debugs("accuracy of subtotals")) return;
   const AccuracyTally tally = tellResults(made, part, extrapolated);
   if (made.size() < 3) return;
   std::vector<std::string> lines = kgwexs(tally, true, text());
@@ -175,7 +175,7 @@ AccuracyTally SolutionAccuracy::tellResults(std::span<const SolutionParts> made,
   if (file) file->beginPart(part, made.front().size() > 1);
   for (const ResultVariable& variable : variables_) {
     const int v = variable.number;
-    const bool showsShocked = file && debugs<193>() && closure::shocks.components().offers(v);
+    const bool showsShocked = file && debugs("accuracy of shocked") && closure::shocks.components().offers(v);
     if (plan_.followed.count(v) == 0 && !(showsShocked && closure::shocks.components().count(v) > 0))
       continue;
     if (file) file->beginVariable(variable.number);

@@ -154,8 +154,8 @@ double Subintervals::ofNextAttempt(double length) const {
 /// The better the accuracy, the longer the next subinterval.
 double Subintervals::lengthAfter(double accuracy) const {
   const double better = accuracy - automatic_.percent;
-  const double growth =
-      std::min((debugs<55>() ? 2 * better / automatic_.percent : better / 100) + 1, mostGrowth);
+  const double growth = std::min(
+      (debugs("faster subintervals") ? 2 * better / automatic_.percent : better / 100) + 1, mostGrowth);
   return length_ * growth * (automatic_.percent == 100 ? 1.02 : 1);
 }
 

@@ -41,7 +41,7 @@ bool extrapolate(int coefficient, const extrapolation::Calculations& calculation
       const std::array three{results[0][i], results[1][i], results[2][i]};
       const extrapolation::Verdict verdict = extrapolation::kgtds(calculations, three, false);
       tally.add(verdict);
-      if (debugs<84>()) {
+      if (debugs("updated values")) {
         say(" {}: {} figures agree, code {}.",
             kgcvac(CoefficientNo{coefficient}, static_cast<std::int64_t>(i) + 1), verdict.figures,
             codeOf(verdict.convergence).letters);
@@ -53,7 +53,7 @@ bool extrapolate(int coefficient, const extrapolation::Calculations& calculation
     if (!arithmeticProblem()) continue;
     problem |= ovapsc("while extrapolating to find updated values", " of",
                       [&] { return kgcvac(CoefficientNo{coefficient}, static_cast<std::int64_t>(i) + 1); });
-    if (debugs<44>()) {
+    if (debugs("arithmetic of extrapolated data")) {
       std::string given;
       for (std::size_t k = 0; k < made.size(); ++k) given += " " + messages::shown(results[k][i]);
       say("\n ** Arith prob with comp {} of Coefficient \"{}\"\nNMSTSL={}. Results are{}.\nExtrapolated result is {}.",

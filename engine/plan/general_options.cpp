@@ -74,7 +74,7 @@ void kgsnz() {
     columns = -1;
   }
   if (std::max({columns, values, rows}) < 0) {
-    if (debugs<71>()) solving.room.start = 10;
+    if (debugs("little room for pivots")) solving.room.start = 10;
     return;
   }
   const int common = std::max(rows, values);

@@ -26,7 +26,7 @@ class PassPlan {
   PassPlan()
       : pass_{.kind = kgpf1.kind, .first = kgpf1.isFirstPass()},
         forReports_(isForReports(pass_.kind)),
-        all_(debugs<14>() && pass_.kind != PassKind::Sets) {
+        all_(debugs("all coefficients") && pass_.kind != PassKind::Sets) {
     rxinc5::doig.assign(rxinc5::numig(), false);
     rxinc1::cscalc.assign(rxinc1::numcs(), false);
   }
@@ -164,7 +164,7 @@ void kgrftd() {
   plan.markProducts();
   plan.chooseStatements();
   if (plan.fixesSets()) plan.chooseEarlyUsers();
-  if (!debugs<176>()) return;
+  if (!debugs("chosen statements")) return;
   std::string letters;
   for (const bool runs : rxinc5::doig) letters += letterOf(runs);
   say("DOIG values at end of KGRFTD:\n{}", letters);

@@ -137,7 +137,7 @@ void nameCoefficientFiles(const std::string& root) {
     say("\n %% Can only write AVC file if producing both SLC and UDC files.\n");
     fail("E-AVC/SLC/UDC problem");
   }
-  if (slc || debugs<124>()) coefficientFiles.slc = root + ".slc";
+  if (slc || debugs("SLC file stays")) coefficientFiles.slc = root + ".slc";
   if (!coefficientFiles.slc.empty() && !runFiles.oldValues.empty() &&
       isSameFile(coefficientFiles.slc, runFiles.oldValues)) {
     say("\n %% You are using an old SLC file which has the same name\n"
@@ -191,7 +191,8 @@ void nameRunFiles() {
     root = nameOf("Solution file", "solution file =", ".sl4");
     runFiles.solution = root + ".sl4";
     nameCoefficientFiles(root);
-    if ((options.steps.size() > 1 || debugs<1>()) && cmpsoc("extrapolation accuracy file =", "yn") == 'y') {
+    if ((options.steps.size() > 1 || debugs("results of each pass")) &&
+        cmpsoc("extrapolation accuracy file =", "yn") == 'y') {
       runFiles.accuracy = root + ".xac";
     }
     if (options.automatic.on) runFiles.progress = root + ".aal";
@@ -221,7 +222,7 @@ void kgcmf(bool hasFailed) {
   Routine here{"KGCMF"};
   for (const NamedFile& file : namedFiles()) {
     if (progressOf(file.name) != Progress::Named) continue;
-    if (debugs<9>() && file.name == runFiles.equations) {
+    if (debugs("Equations file goes") && file.name == runFiles.equations) {
       fs::remove(file.name);
       oviefn("Deleted new Equations file", file.name);
       continue;

@@ -332,7 +332,8 @@ void kgondf() {
       for (const Phrase phrase : std::initializer_list<Phrase>{"SSL", "SUP", "RQF"}) giveBack(phrase);
     }
     kgcaa();
-    if (debugs<173>() && options.steps.size() > 1) options.sup = Kept::All;  // also with several subintervals
+    if (debugs("data of calculations stay") && options.steps.size() > 1)
+      options.sup = Kept::All;  // also with several subintervals
     checkSubtotals();
     if (rxcomp::numcp() > 0) {
       checkComplementarityOptions();

@@ -149,7 +149,7 @@ std::string loadAuxiliaryFiles(const std::filesystem::path& stem, std::string_vi
                                const std::optional<AuxiliaryChecksums>& checksums) {
   const Paths paths = kgoaxf(stem);
   const har::Unnoticed quietly;
-  const bool mustBeSame = checksums && !debugs<26>();
+  const bool mustBeSame = checksums && !debugs("any auxiliary files");
   const AuxiliaryChecksums found = mustBeSame ? checksumsOfAuxiliaryFiles(stem) : AuxiliaryChecksums();
   const bool areSame = !mustBeSame || found == *checksums;
   if (!areSame) {
@@ -160,7 +160,8 @@ std::string loadAuxiliaryFiles(const std::filesystem::path& stem, std::string_vi
   const axt::Identity identity = axt::readIdentity(tables);
   say("[Auxiliary Table File was created by Kelmar {}.]", identity.creation(1));
   const std::string signature = kgipnv(identity);
-  if (!debugs<26>()) kgcaxd(programCreation, axs::creationOf(paths.statements), identity.creation(1));
+  if (!debugs("any auxiliary files"))
+    kgcaxd(programCreation, axs::creationOf(paths.statements), identity.creation(1));
   kgcgrn(identity);
   if (!areSame) fail("E-Auxiliary file has changed");
   axs::kgraxs(paths.statements);

@@ -30,7 +30,7 @@ struct Outcome {
  private:
   float mostError() const {
     if (!isShocked) return 0;
-    if (debugs<198>()) return isRatio() ? 1e-7f : 2e-11f;
+    if (debugs("exact shocks")) return isRatio() ? 1e-7f : 2e-11f;
     return isRatio() ? 0.01f : 0.0002f;
   }
 };
@@ -65,7 +65,7 @@ struct Problems {
 Problems problems;
 
 void note(const Outcome& wrong) {
-  if (++problems.number > 1 && !debugs<197>()) return;
+  if (++problems.number > 1 && !debugs("every missed shock")) return;
   std::vector<std::string> lines{
       " There was a problem accumulating the results for",
       "  " + kgcvac(VariableNo{wrong.variable}, wrong.component) +
@@ -88,12 +88,12 @@ void check(const std::vector<ResultVariable>& variables, const Solution& result,
     if (one.isWrong()) note(one);
     if (!one.isShocked) continue;
     largest = std::max(largest, one.error());
-    if (debugs<139>()) {
+    if (debugs("results and shocks")) {
       say("{}. {}, component {}. SHVAL={}, SOLVAL={}", moment, rxinc1::vcnam(one.variable), one.component,
           one.shock, one.result);
     }
   }
-  if (debugs<192>()) say("[{}. Maximum error SOLVAL/SHVAL from 1 is {}.]", moment, largest);
+  if (debugs("largest shock error")) say("[{}. Maximum error SOLVAL/SHVAL from 1 is {}.]", moment, largest);
   if (problems.number == before) return;
   say(" [Information only. Found {} new fatal errors in routine KGCSHS.\n   On this call, WhenCalled={}, "
       "KMSTSL={}.]",
@@ -112,7 +112,7 @@ void takeExactShocks(const std::vector<ResultVariable>& variables, Solution& res
   for (const Shock& shock : closure::shocks) {
     while (variable->number != shock.variable) ++variable;
     float& value = result[static_cast<std::size_t>(variable->start + shock.component - 1)];
-    if (debugs<199>()) {
+    if (debugs("replaced results")) {
       say(" [{}. Overwriting ENDSOL value={}\n            with Shock value={}.]",
           kgcvac(VariableNo{shock.variable}, shock.component), value, shock.value);
     }
@@ -130,6 +130,6 @@ void reportShockCheck() {
         problems.number);
   }
   say("Sorry, the above probably indicates a bug in this program.");
-  if (debugs<30>()) return say(" [Suppress the associated fatal error.]");
+  if (debugs("shocks may be missed")) return say(" [Suppress the associated fatal error.]");
   failInternally("E-Shock/Solution check problem");
 }

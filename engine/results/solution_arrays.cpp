@@ -47,7 +47,7 @@ void append(std::vector<T>& all, const std::vector<T>& more) {
 void writeParts(har::Writer& file, const SimulationResults& results) {
   const auto& parts = results.parts;
   const int number = static_cast<int>(parts.size()),
-            together = std::max((number - 1) / 999 + 1, debugs<172>() ? 2 : 1),
+            together = std::max((number - 1) / 999 + 1, debugs("shared subtotal headers") ? 2 : 1),
             variables = static_cast<int>(results.variables.size()), rows = results.retained.total();
   file.integers("NS1A", "Number of subtotals in all dddS arrays (may be fewer in the last one)", {together});
   file.integers("STLS", "Number of subtotals and total number of cum-retained endog components",

@@ -121,7 +121,8 @@ void writeSummaries(har::Writer& file, const Content&) {
 
 /// On request the results in one row, exogenous components included.
 void writeLinearSolution(har::Writer& file, const Content& content) {
-  const bool isWanted = debugs<116>() && content.results.levels && content.results.method.steps.size() == 3;
+  const bool isWanted = debugs("whole results under LINA") && content.results.levels &&
+                        content.results.method.steps.size() == 3;
   if (isWanted)
     file.matrix("LINA", "Linear solution accumulated (including shocked components)", content.results.whole);
 }

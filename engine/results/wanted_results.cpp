@@ -50,7 +50,8 @@ WantedResults kgssim(int calculations) {
   WantedResults wanted;
   wanted.retained = cmchss("cumulatively-retained endogenous", endogenous, endogenous.components);
   wanted.followsSome = isGiven("XAC-retained");
-  if (calculations > 1 || debugs<1>()) wanted.followed = cmchss("XAC-retained", all, endogenous.components);
+  if (calculations > 1 || debugs("results of each pass"))
+    wanted.followed = cmchss("XAC-retained", all, endogenous.components);
   return wanted;
 }
 

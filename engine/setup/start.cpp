@@ -206,7 +206,7 @@ void readInstructions(const CommandLine& line) {
   }
   openNamedLog();
   for (const GivenKey& key : keys) carryOut(key);
-  if (debugs<47>()) say(" ** [Now using Release 10 reuse of pivots strategy.] **");
+  if (debugs("reuse rules")) say(" ** [Now using Release 10 reuse of pivots strategy.] **");
   cmdbop();
 }
 

@@ -114,7 +114,7 @@ void list(const std::vector<Value>& values, int origin) {
 
 void reportPositions(const lu::Factors& factors) {
   const std::vector<int>& place = factors.place;
-  if (debugs<93>()) {
+  if (debugs("shifted left-hand side")) {
     say("lhsnzPivot={}. New EQCOEF values are:", place.size());
     list(factors.value, 0);
     say("lhsnzPivot={}. New EQROW values are:", place.size());
@@ -122,7 +122,7 @@ void reportPositions(const lu::Factors& factors) {
     say("lhsnzPivot={}. New EQCOL values are:", place.size());
     list(place, 1);
   }
-  if (!debugs<94>()) return;
+  if (!debugs("shifted positions")) return;
   say("Checking new EQCOL values are a permutation");
   std::vector<int> sorted = place;
   std::ranges::sort(sorted);
@@ -131,12 +131,14 @@ void reportPositions(const lu::Factors& factors) {
 }
 
 void reportFactors(const PassSystem& system, const lu::Factors& factors, bool reused) {
-  if (debugs<49>() || debugs<50>()) tellColumns(factors, debugs<50>() ? factors.size : 10);
-  if (reused && debugs<3>() && !system.settings.older) say("(Reusing pivots successful in MA48B.)");
+  if (debugs("first columns") || debugs("all columns"))
+    tellColumns(factors, debugs("all columns") ? factors.size : 10);
+  if (reused && debugs("reused pivots") && !system.settings.older)
+    say("(Reusing pivots successful in MA48B.)");
   if (reused) return;
   const lu::Order& order = factors.order;
-  if (debugs<102>()) tellEnds(order.blocks);
-  if (debugs<150>()) tellMissingDiagonal(system, order);
-  if (debugs<110>()) tellPivots(system, order);
-  if (debugs<2>() || debugs<137>()) tellSizes(factors);
+  if (debugs("ends of blocks")) tellEnds(order.blocks);
+  if (debugs("missing diagonal")) tellMissingDiagonal(system, order);
+  if (debugs("every pivot")) tellPivots(system, order);
+  if (debugs("factor sizes") || debugs("block sizes")) tellSizes(factors);
 }

@@ -48,7 +48,7 @@ class Columns {
     }
     solution_ = right_;
     useFactors(solution_);
-    if (debugs<24>()) tellLarge();
+    if (debugs("large solutions")) tellLarge();
     if (s_.settings.refine) refine();
   }
 
@@ -125,7 +125,7 @@ class Columns {
     std::array<Progress, Width> progress;
     for (int step = 1;; ++step) {
       findLeft(next_);
-      if (debugs<77>()) findTerms(next_);
+      if (debugs("relative residuals")) findTerms(next_);
       bool goOn = false;
       for (int c = 0; c < count_; ++c) {
         judge(c, step, progress[c]);
@@ -141,7 +141,7 @@ class Columns {
         }
       }
     }
-    if (!debugs<77>() || s_.settings.older) return;
+    if (!debugs("relative residuals") || s_.settings.older) return;
     for (int c = 0; c < count_; ++c) say(" [Number of iterations in MA48C was {}.]", progress[c].accepted);
   }
 
@@ -162,15 +162,15 @@ class Columns {
   void judge(int c, int step, Progress& last) {
     if (last.done) return;
     double sum = 0, largest = 0;
-    const bool relative = debugs<77>();  // to the terms of each equation
+    const bool relative = debugs("relative residuals");  // to the terms of each equation
     for (int i = 0; i < s_.size(); ++i) {
       double size = std::abs(static_cast<double>(left_[at(i, c)]));
       if (relative && size > 0) size /= std::abs(right_[at(i, c)]) + static_cast<double>(terms_[at(i, c)]);
       sum += size;
       largest = std::max(largest, size);
     }
-    if (step > 1 && debugs<7>() && !relative) tellCondition(c, step, last.largest);
-    if (debugs<10>()) {
+    if (step > 1 && debugs("condition") && !relative) tellCondition(c, step, last.largest);
+    if (debugs("each refinement")) {
       say(" [Refinement {}: sum of residuals {}, largest {}; {} got worse.]", step, sum, largest, last.bad);
     }
     if (step > 1) {
@@ -207,7 +207,7 @@ void Columns<Width>::warnOfChanges(int c, const std::string& label) const {
     const double lost = std::log10(static_cast<double>(candidate) / std::abs(result));
     if (lost < 3) continue;
     const bool isChange = s_.names.isChange && s_.names.isChange(j + 1);
-    if (!debugs<29>() && std::abs(result) < (isChange ? 5.0F : 0.1F)) continue;
+    if (!debugs("small refined results") && std::abs(result) < (isChange ? 5.0F : 0.1F)) continue;
     if (++warnings == 1) {
       say("\n ITERATIVE REFINEMENT ACCURACY WARNINGS\n --------------------------------------");
       say(" %%WARNING. Relatively large changes during iterative refinement indicate\n"
@@ -218,12 +218,12 @@ void Columns<Width>::warnOfChanges(int c, const std::string& label) const {
       say(" [NOTE. If you are able to backsolve for these variables,\n"
           "         you may avoid these problems.]");
     }
-    if (warnings > mostReported && !debugs<42>()) continue;
+    if (warnings > mostReported && !debugs("all refinement warnings")) continue;
     say("  {}. Result:{}, \bOne candidate:{}\b [Lose {} figs.]", s_.names.variable(j + 1), result, candidate,
         static_cast<int>(lost));
     noteWarning("W-Iterative refinement accuracy warnings");
   }
-  if (warnings > mostReported && !debugs<42>()) {
+  if (warnings > mostReported && !debugs("all refinement warnings")) {
     say(" (%% Another {} iterative refinement accurace warnings\n  for this RHS have been suppressed.)",
         warnings - mostReported);
   }

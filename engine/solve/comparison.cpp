@@ -42,7 +42,7 @@ std::string measure(const PassSystem& system, const Way& way, std::string_view m
 }  // namespace
 
 void compareFactorisations(const PassSystem& system) {
-  if (!debugs<177>()) return;
+  if (!debugs("compare factorisations")) return;
   say(" Setting TestLUAlternatives true");
   if (system.settings.transpose) fail("E-LUDecomposeTranspose must not be true when DEBG(177) is set");
   LeftSide turned = system.left;

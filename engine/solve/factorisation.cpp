@@ -103,7 +103,7 @@ class Factorisation {
     } else {
       say(" (Calculating the LU decomposition reusing pivots.)");
     }
-    if (debugs<3>()) {
+    if (debugs("reused pivots")) {
       say("\n (Pivot info read from '{}', ready for {}.)", memory_.latest == memory_.first ? "PIV1" : "PIV2",
           method_.again);
     }
@@ -143,7 +143,8 @@ class Factorisation {
     memory_.weakest = outcome.weakest + 1;
     const bool hasPivots = outcome.rank == system_.size(), pretends = hasPivots && isToFail(how);
     if (hasPivots && !pretends && outcome.growth <= mostGrowth && !arithmeticProblem()) return true;
-    if (pretends && debugs<38>()) say("\n DEBG(38). Pretending reuse in MA48B failed. Setting INFO(1)=-7.\n");
+    if (pretends && debugs("known pivots fail"))
+      say("\n DEBG(38). Pretending reuse in MA48B failed. Setting INFO(1)=-7.\n");
     if (settings_.older && !hasPivots) {
       say("\n (Cannot reuse pivots - singularity detected by MA30B in row {}.)",
           outcome.idleColumns.empty() ? 0 : outcome.idleColumns.front() + 1);
@@ -154,7 +155,8 @@ class Factorisation {
 
   /// Debug switches have known pivots fail: always, at the same positions, with new ones inside blocks.
   static bool isToFail(Reuse how) {
-    return debugs<38>() || (how == Reuse::Inside ? debugs<33>() : debugs<31>());
+    return debugs("known pivots fail") ||
+           (how == Reuse::Inside ? debugs("new positions fail") : debugs("known positions fail"));
   }
 
   int weakPivots() const { return method_.weakPivots == 0 ? memory_.weakest : method_.weakPivots; }
@@ -200,9 +202,11 @@ class Factorisation {
   lu::Controls controls() const {
     lu::Controls controls;
     controls.threshold = std::clamp(settings_.threshold, careful_ ? 0.5F : 0.01F, 1.0F);
-    controls.fullDensity = debugs<140>() ? 1 : debugs<207>() ? 0.5F : settings_.fullDensity;
+    controls.fullDensity = debugs("full blocks only")   ? 1
+                           : debugs("half-full blocks") ? 0.5F
+                                                        : settings_.fullDensity;
     controls.everywhere = settings_.markowitz;
-    controls.diagonal = debugs<154>() && !settings_.older;
+    controls.diagonal = debugs("diagonal pivots") && !settings_.older;
     if (settings_.older) {
       controls.threshold = std::min(controls.threshold, 0.9999F);
       controls.everywhere = controls.sparseOnly = true;

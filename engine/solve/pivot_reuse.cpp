@@ -16,7 +16,7 @@
 namespace {
 
 bool keepsAdding(const SolveSettings& settings) {
-  return settings.keepAdding && !settings.older && !debugs<98>();
+  return settings.keepAdding && !settings.older && !debugs("fresh positions only");
 }
 
 void tellRules(const SolveSettings& settings) {
@@ -31,7 +31,8 @@ void tellRules(const SolveSettings& settings) {
 
 bool mayReuse(const PassSystem& system, const SolverMemory::Content& memory) {
   if (memory.latest == nullptr) return false;
-  const bool isLater = system.at.solution() > 1 || (debugs<120>() && system.at.subinterval > 1);
+  const bool isLater = system.at.solution() > 1 ||
+                       (debugs("known pivots serve later subintervals") && system.at.subinterval > 1);
   return memory.fromFile || (system.settings.reusePivots && isLater);
 }
 
@@ -39,7 +40,7 @@ bool mayReuse(const PassSystem& system, const SolverMemory::Content& memory) {
 /// those of the last pass before.
 bool startsOver(const RunPosition& at, const SolveSettings& settings) {
   if (at.solution() != 2 || at.calculation < 2) return false;
-  if (!keepsAdding(settings) || debugs<160>()) return true;
+  if (!keepsAdding(settings) || debugs("first pivots again")) return true;
   const bool first = settings.likeServant1 && at.calculation == at.calculations;
   if (first) say(" LikeServ1 set so starting this KMSTSL at PIV1, LH1");
   if (settings.likeServant2) say(" LikeServ2 set so starting this KMSTSL at PIV1, LH1");
@@ -59,7 +60,7 @@ PivotPlan planReuse(const PassSystem& system, SolverMemory::Content& memory) {
   const std::shared_ptr<const KnownPivots> known = memory.latest;
   plan.at = locate(positionsOf(system), known->pattern);
   if (newOnes(plan.at).empty()) return plan;
-  if (debugs<147>()) tellNewPositions(system, plan.at, known->order);
+  if (debugs("every new position")) tellNewPositions(system, plan.at, known->order);
   if (system.settings.older) return plan;
 
   plan.reuse = takeIn(system, plan.at, known->order);
@@ -72,7 +73,7 @@ PivotPlan planReuse(const PassSystem& system, SolverMemory::Content& memory) {
     return plan;
   }
   KnownPivots wider{widen(known->pattern, positionsOf(system), plan.at), known->order};
-  if (debugs<169>()) openBlocks(wider.order, wider.pattern);
+  if (debugs("open triangular blocks")) openBlocks(wider.order, wider.pattern);
   say(" (Increased number of entries on left hand side\n"
       "    from {} to {} as part of modifying pivots for reuse.)",
       system.entries(), wider.pattern.row.size());
@@ -89,7 +90,7 @@ void addSubmatrices(const PassSystem& system, const std::vector<int>& entries, l
     const auto added = std::ranges::count(at, -1);
     if (added == 0) continue;
     pattern = widen(pattern, positions, at);
-    if (debugs<147>()) say(" [Added an extra {} entries from this submatrix.]", added);
+    if (debugs("every new position")) say(" [Added an extra {} entries from this submatrix.]", added);
   }
   say("NumberNewEntries2={}", pattern.row.size() - before);
 }
@@ -97,7 +98,7 @@ void addSubmatrices(const PassSystem& system, const std::vector<int>& entries, l
 }  // namespace
 
 PivotPlan planPivots(const PassSystem& system, SolverMemory::Content& memory) {
-  if (debugs<47>() && !system.settings.older) tellRules(system.settings);
+  if (debugs("reuse rules") && !system.settings.older) tellRules(system.settings);
   if (mayReuse(system, memory)) {
     memory.fromFile = false;
     if (startsOver(system.at, system.settings) && memory.first != nullptr) memory.latest = memory.first;
@@ -123,7 +124,7 @@ PivotPlan planAnalysis(const PassSystem& system, const SolverMemory::Content& me
   plan.at = locate(positionsOf(system), memory.latest->pattern);
   const std::vector<int> entries = newOnes(plan.at);
   plan.pattern = widen(memory.latest->pattern, positionsOf(system), plan.at);
-  if (debugs<149>() && !entries.empty() && system.names.submatrices) {
+  if (debugs("whole new submatrices") && !entries.empty() && system.names.submatrices) {
     addSubmatrices(system, entries, plan.pattern);
     plan.at = locate(positionsOf(system), plan.pattern);
   }

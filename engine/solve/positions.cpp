@@ -200,7 +200,7 @@ Reuse takeIn(const PassSystem& system, const std::vector<int>& at, const lu::Ord
   if (system.settings.modify == Modify::No) return Reuse::Impossible;
   const Additions additions = classify(positionsOf(system), at, order);
   if (additions.below > 0) return Reuse::Impossible;
-  if (additions.spoilt > 0 && !debugs<169>()) {
+  if (additions.spoilt > 0 && !debugs("open triangular blocks")) {
     say("\n [Not reusing pivots since otherwise triangular diagonal\n"
         "  block number {} would be no longer triangular.]",
         additions.spoilt);
@@ -216,7 +216,7 @@ Reuse takeIn(const PassSystem& system, const std::vector<int>& at, const lu::Ord
   say("Are {} \"new\" entries in the diagonal blocks.", additions.in);
   say("Are {} \"new\" entries below the diagonal blocks.", additions.below);
   if (additions.in == 0) return Reuse::Above;
-  if (debugs<153>()) tellBlocks(additions, order);
+  if (debugs("new positions by block")) tellBlocks(additions, order);
   return Reuse::Inside;
 }
 
@@ -224,7 +224,7 @@ void tellNewPositions(const PassSystem& system, const std::vector<int>& at, cons
   const Places places(order);
   const Positions positions = positionsOf(system);
   std::vector<int> entries = newOnes(at);
-  const bool asPivots = system.settings.modify != SolveSettings::Modify::No || debugs<92>();
+  const bool asPivots = system.settings.modify != SolveSettings::Modify::No || debugs("pivot order");
   std::ranges::stable_sort(entries, {}, [&](int k) {
     const int column = positions.column[k - 1] - 1;
     return asPivots ? places.ofColumn[column] : column;

@@ -53,19 +53,19 @@ void kgtmem(MemoryReport which, const StoreUse& use) {
 }
 
 void tellRoomWork(const StoreUse& before, const StoreUse& after) {
-  if (debugs<113>()) {
+  if (debugs("packing")) {
     say(" [There were {} compressions in MA48AG.]", after.timesPacked - before.timesPacked);
     if (after.packing > before.packing)
       say(" CPU time for compressions in MA50A is {} seconds", after.packing - before.packing);
   }
-  if (!debugs<178>() || after.timesGrown == before.timesGrown) return;
+  if (!debugs("growing room for pivots") || after.timesGrown == before.timesGrown) return;
   say(" There were {} reallocations of MMNZ etc in MA48AG via routine KGSVRAMNZ.",
       after.timesGrown - before.timesGrown);
   say("  CPU time for these reallocations was {} seconds.", after.growing - before.growing);
 }
 
 void tellStoreNeeds(const StoreUse& use) {
-  const double longPacking = 150, longGrowing = debugs<178>() ? 0 : 200;  // seconds
+  const double longPacking = 150, longGrowing = debugs("growing room for pivots") ? 0 : 200;  // seconds
   if (use.packing > longPacking) {
     say("\n Total CPU time for compressions in MA48A was about {} seconds.", use.packing);
     say("\n  You might like to consider not allowing compressions\n"

@@ -29,23 +29,23 @@ void tellRange(std::string_view what, std::string_view line, const std::vector<f
 }  // namespace
 
 void reportSystem(const PassSystem& system, const RightSides& right) {
-  if (debugs<73>() && !system.rowFactor.empty()) {
+  if (debugs("reach of scaling") && !system.rowFactor.empty()) {
     tellRange("Equation row scalings vary", "row", system.rowFactor);
     tellRange("Equation column scalings vary", "col", system.columnFactor);
   }
-  if (debugs<72>() && !system.rowFactor.empty()) {
+  if (debugs("scaling factors") && !system.rowFactor.empty()) {
     say("\n RSCAL values:");
     list(system.rowFactor);
     say("\n CSCAL values:");
     list(system.columnFactor);
   }
-  if (debugs<170>()) {
+  if (debugs("left-hand side")) {
     const LeftSide& left = system.left;
     say("LHSNZ={}, TOTROW={}. Nonzeros in LHS follow\nwith the row and the column of each.",
         left.value.size(), left.size);
     for (int k = 1; k <= left.value.size(); ++k) say(" {} {} {}", left.value(k), left.row(k), left.column(k));
   }
-  if (!debugs<206>()) return;
+  if (!debugs("right-hand sides")) return;
   say("DEBG(206). CUMCOL (RHS entries) going to KGS3C follow");
   for (const std::span<float> column : right) list(column);
 }

@@ -103,5 +103,5 @@ void kgcsm2(const Pass& pass, int equation, int variable, int place, int coeffic
   pass.system->receive(equation, variable, entries.all());
   if (!pass.echo) return;
   pass.system->tellReceived();
-  if (debugs<64>()) say(" [CPU time is {} seconds.]", ovcpu() - start);
+  if (debugs("time of submatrices")) say(" [CPU time is {} seconds.]", ovcpu() - start);
 }

@@ -31,7 +31,7 @@ void combine(const View& changes, const View& values, bool staysPositive, NewVal
 void kguda(int coefficient, UpdateKind kind, Combination combination) {
   Routine here{"KGUDA"};
   const View values = ssctp(coefficient), changes = ssutp(coefficient);
-  const bool staysPositive = kind == UpdateKind::Product && debugs<11>();
+  const bool staysPositive = kind == UpdateKind::Product && debugs("positive updates");
   std::vector<float>& before = earlier[coefficient];
   const auto count = static_cast<std::size_t>(values.count());
   require(combination == Combination::Euler || before.size() == count, "E-Sizes not as expected");

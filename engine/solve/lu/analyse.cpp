@@ -110,7 +110,8 @@ Analysis analyse(const Matrix& matrix, const Controls& controls, Room& room) {
       continue;
     }
     const int number = static_cast<int>(&block - order.blocks.data()) + 1;
-    if (debugs<112>() && !room.silent) say(" [MA48AX. Calling MA50AX, JB={}, NR={}.]", number, block.size);
+    if (debugs("every search for pivots") && !room.silent)
+      say(" [MA48AX. Calling MA50AX, JB={}, NR={}.]", number, block.size);
     const BlockTime time("MA48AG", number, block.size, !room.silent);
     block.sparse = choosePivots(cutOut(matrix, order, positionOf, block), controls, room, rows, columns);
     reorder(order.row, block.first, rows);

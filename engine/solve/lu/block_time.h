@@ -13,7 +13,7 @@ namespace lu {
 class BlockTime {
  public:
   BlockTime(std::string_view routine, int number, int size, bool told = true)
-      : routine_(routine), number_(number), size_(size), told_(told && debugs<117>()) {
+      : routine_(routine), number_(number), size_(size), told_(told && debugs("time of blocks")) {
     if (told_) start_ = ovcpu();
   }
   BlockTime(const BlockTime&) = delete;
