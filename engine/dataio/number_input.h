@@ -24,12 +24,6 @@ LineSource terminalLines();
 std::vector<float> ovinra(const LineSource& source, std::int64_t count);
 std::vector<int> ovini2(const LineSource& source, std::int64_t count);
 
-/// The user's answer: one whole number, not less than the least, or between two bounds. Others are asked for
-/// again.
-int ovinnt();
-int ovinim(int least);
-int ovbet(int least, int most);
-
 /// Tells that a text file ended too early, and fails.
 [[noreturn]] void failAtEnd();
 

@@ -5,9 +5,9 @@
 #include <algorithm>
 
 #include "closure/choice.h"
-#include "dataio/number_input.h"
 #include "dialogue/basic_options.h"
 #include "dialogue/command_help.h"
+#include "dialogue/whole_number.h"
 #include "registry/rxinc1.h"
 #include "support/answers.h"
 #include "support/failure.h"

@@ -14,6 +14,7 @@
 #include "dataio/number_input.h"
 #include "dialogue/basic_options.h"
 #include "dialogue/option_help.h"
+#include "dialogue/whole_number.h"
 #include "support/answers.h"
 #include "support/ask_file.h"
 #include "support/failure.h"
