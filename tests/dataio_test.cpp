@@ -216,9 +216,9 @@ TEST_F(DataTest, TextArraysComeBackAsTheyWereWritten) {
     const TextOutput out(file);
     const TextStyle style{.order = order, .header = "ABCD", .longName = "a \"quoted\" name!"};
     kghwct(out, "MAKE", whole, ",", "make matrix");
-    rwr7tx(out, "MAKE", whole, values, style);
-    rwi2tx(out, "COUNT", vector, numbers, style);
-    rwr7tx(out, "MAKE", part, {1, 2, 3, 4}, style);
+    writeValues(out, "MAKE", whole, values, style);
+    writeValues(out, "COUNT", vector, numbers, style);
+    writeValues(out, "MAKE", part, std::vector<float>{1, 2, 3, 4}, style);
     file.close();
     ASSERT_TRUE(file.open("data.txt", TextFile::Mode::Read));
     const TextArray back = readTextArray(file, DataType::Real, whole);

@@ -35,16 +35,12 @@ har::Argument described(const Section::Argument& argument) {
   return result;
 }
 
-/// Whole numbers: not those that take more than two arguments.
-bool isIntegers(const ArrayToWrite& array) {
-  const Named of = array.section.array;
-  return of.isCoefficient() && rxinc1::cstp(of.number) == DataType::Whole;
-}
-
-bool becomesReal(const ArrayToWrite& array) {
-  if (!isIntegers(array) || array.section.rank <= 2) return false;
+/// Its values as files have them, where whole numbers take no more than two arguments.
+SectionValues valuesOf(const ArrayToWrite& array) {
+  SectionValues values = valuesOf(array.section);
+  if (std::holds_alternative<std::vector<float>>(values) || array.section.rank <= 2) return values;
   if (array.isAskedFor) say(" !  [Writing values of this integer coefficient as {}.]", "real numbers");
-  return true;
+  return kgcuvtv(array.section);
 }
 
 std::vector<std::string> mappingNames(const ArrayToWrite& array) {
@@ -80,13 +76,13 @@ void writeArray(har::Writer& out, const ArrayToWrite& array) {
     out.texts(array.header, array.longName, mappingNames(array), elementLength);
     return;
   }
-  const Section& section = array.section;
-  if (isIntegers(array) && !becomesReal(array)) {
-    const std::vector<int> values = integerValues(section);
-    out.integers(array.header, array.longName, values, section.sizes(1), section.sizes(2));
-    return;
+  const Extents& sizes = array.section.sizes;
+  const SectionValues values = valuesOf(array);
+  if (const auto* const whole = std::get_if<std::vector<int>>(&values)) {
+    out.integers(array.header, array.longName, *whole, sizes(1), sizes(2));
+  } else {
+    out.reals(headerOf(array), std::get<std::vector<float>>(values));
   }
-  out.reals(headerOf(array), kgcuvtv(section));
 }
 
 void writeArray(const TextOutput& out, const ArrayToWrite& array) {
@@ -103,11 +99,7 @@ void writeArray(const TextOutput& out, const ArrayToWrite& array) {
   }
   const bool spreadsheet = array.style.order >= TextOrder::Spreadsheet;
   kghwct(out, name, array.section, spreadsheet && array.style.separator == "," ? ":" : ",", array.label);
-  if (isIntegers(array) && !becomesReal(array)) {
-    rwi2tx(out, name, array.section, integerValues(array.section), array.style);
-  } else {
-    rwr7tx(out, name, array.section, kgcuvtv(array.section), array.style);
-  }
+  writeValues(out, name, array.section, valuesOf(array), array.style);
 }
 
 void kgwrig(const TextOutput& out, const ArrayToWrite& array) {

@@ -200,11 +200,7 @@ void write(const DataStatement& s) {
 
 void display(const DataStatement& s) {
   const Section section = sectionOf(s);
-  if (s.quantity == Quantity::Coefficient && rxinc1::cstp(s.number) == DataType::Whole) {
-    kgdsp(section, integerValues(section), s.label);
-  } else {
-    kgdsp(section, kgcuvtv(section), s.label);
-  }
+  kgdsp(section, valuesOf(section), s.label);
 }
 
 void tell(const DataStatement& s) {

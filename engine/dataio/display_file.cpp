@@ -46,7 +46,7 @@ std::vector<std::string> introduction(const std::string& name, const Section& sh
 
 }  // namespace
 
-void kgdsp(const Section& section, const TableValues& values, std::string_view label) {
+void kgdsp(const Section& section, const SectionValues& values, std::string_view label) {
   Routine here{"KGDSP"};
   const TableLayout& layout = displayFile.layout;
   require(layout.width >= 70 && layout.width <= 200 && layout.length >= 20,
@@ -72,7 +72,7 @@ void kgdsp(const Section& section, const TableValues& values, std::string_view l
     for (const char* line : {"", "", "  (There is no data to show since one of the sets is empty.)", "", ""})
       pages.write(line);
   } else {
-    std::visit([&](const auto& numbers) { wr7dmt(pages, layout, section, numbers); }, values);
+    wr7dmt(pages, layout, section, values);
   }
   if (layout.newPageForEach) {
     pages.fill();

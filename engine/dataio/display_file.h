@@ -3,8 +3,6 @@
 
 #include <filesystem>
 #include <string_view>
-#include <variant>
-#include <vector>
 
 #include "dataio/printed_table.h"
 
@@ -15,11 +13,9 @@ struct DisplayFile {
 };
 inline DisplayFile displayFile;
 
-using TableValues = std::variant<std::vector<float>, std::vector<int>>;
-
 /// Shows the values of a coefficient or variable, or of a part of it, under a heading that says what they
 /// are. The first one creates the file.
-void kgdsp(const Section& section, const TableValues& values, std::string_view label);
+void kgdsp(const Section& section, const SectionValues& values, std::string_view label);
 
 /// Finishes the file.
 void finishDisplayFile();

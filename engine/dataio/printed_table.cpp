@@ -247,19 +247,9 @@ class TablePrinter {
   int width_ = 0, perBlock_ = 0;
 };
 
-template <class T>
-void print(Pages& pages, const TableLayout& layout, const Section& section, const std::vector<T>& values) {
-  Routine here{"WR7DMT"};
-  TablePrinter<T>(pages, layout, section, values).print();
-}
-
 }  // namespace
 
-void wr7dmt(Pages& pages, const TableLayout& layout, const Section& section,
-            const std::vector<float>& values) {
-  print(pages, layout, section, values);
-}
-
-void wr7dmt(Pages& pages, const TableLayout& layout, const Section& section, const std::vector<int>& values) {
-  print(pages, layout, section, values);
+void wr7dmt(Pages& pages, const TableLayout& layout, const Section& section, const SectionValues& values) {
+  Routine here{"WR7DMT"};
+  std::visit([&](const auto& numbers) { TablePrinter(pages, layout, section, numbers).print(); }, values);
 }

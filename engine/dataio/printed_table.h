@@ -49,6 +49,4 @@ class Pages {
 };
 
 /// Prints the values of a section; each line is cut to the width of the page.
-void wr7dmt(Pages& pages, const TableLayout& layout, const Section& section,
-            const std::vector<float>& values);
-void wr7dmt(Pages& pages, const TableLayout& layout, const Section& section, const std::vector<int>& values);
+void wr7dmt(Pages& pages, const TableLayout& layout, const Section& section, const SectionValues& values);

@@ -7,6 +7,7 @@
 #include <cstdint>
 #include <string>
 #include <string_view>
+#include <variant>
 #include <vector>
 
 #include "registry/components.h"
@@ -41,6 +42,9 @@ Section sectionOf(Named array);
 /// Each may be shorter than the arguments are many. A set that is no subset of the argument's own is a fault
 /// of the program.
 Section sectionOf(Named array, const std::vector<int>& over, const std::vector<int>& elements);
+
+/// Reals, or the whole numbers of an integer coefficient.
+using SectionValues = std::variant<std::vector<float>, std::vector<int>>;
 
 /// The values of a section, taken out of the full array one after the other, first argument fastest.
 template <class T>

@@ -69,10 +69,8 @@ struct TextStyle {
 
 /// Writes an array with what tells how much data there is, so that it can be read back. The section tells the
 /// sets, the values are those of the section.
-void rwr7tx(const TextOutput& out, std::string_view name, const Section& section,
-            const std::vector<float>& values, const TextStyle& style);
-void rwi2tx(const TextOutput& out, std::string_view name, const Section& section,
-            const std::vector<int>& values, const TextStyle& style);
+void writeValues(const TextOutput& out, std::string_view name, const Section& section,
+                 const SectionValues& values, const TextStyle& style);
 /// Writes a list of texts, each on a line of its own.
 void txwcar(const TextOutput& out, const std::vector<std::string>& texts, int length);
 /// Writes a set mapping, as the names of the codomain's elements or as their numbers, and says what maps to

@@ -252,18 +252,13 @@ void TextOutput::record(std::string_view text) const {
   }
 }
 
-void rwr7tx(const TextOutput& out, std::string_view name, const Section& section,
-            const std::vector<float>& values, const TextStyle& style) {
-  Routine here{"RWR7TX"};
-  ArrayWriter<float>(out, name, section, values, style).write();
-  if (!out.isTerminal() && settings.echoArrays) say("(Written real array, size {}.)", ovcxsz(section));
-}
-
-void rwi2tx(const TextOutput& out, std::string_view name, const Section& section,
-            const std::vector<int>& values, const TextStyle& style) {
-  Routine here{"RWI2TX"};
-  ArrayWriter<int>(out, name, section, values, style).write();
-  if (!out.isTerminal() && settings.echoArrays) say("(Written integer array, size {}.)", ovcxsz(section));
+void writeValues(const TextOutput& out, std::string_view name, const Section& section,
+                 const SectionValues& values, const TextStyle& style) {
+  const bool isReal = std::holds_alternative<std::vector<float>>(values);
+  Routine here{isReal ? "RWR7TX" : "RWI2TX"};
+  std::visit([&](const auto& numbers) { ArrayWriter(out, name, section, numbers, style).write(); }, values);
+  if (!out.isTerminal() && settings.echoArrays)
+    say("(Written {} array, size {}.)", isReal ? "real" : "integer", ovcxsz(section));
 }
 
 void txwcar(const TextOutput& out, const std::vector<std::string>& texts, int length) {

@@ -57,6 +57,12 @@ std::vector<int> integerValues(const Section& section) {
   return valuesIn(section, view.integers());
 }
 
+SectionValues valuesOf(const Section& section) {
+  const Named of = section.array;
+  if (of.isCoefficient() && rxinc1::cstp(of.number) == DataType::Whole) return integerValues(section);
+  return kgcuvtv(section);
+}
+
 void kg1datcv(Named array, std::span<const float> values) {
   Routine here{"KG1DATCV"};
   const View view = array.isCoefficient() ? ssctp(array.number) : ssvtp(array.number);

@@ -16,6 +16,8 @@ std::vector<float> kgcuvtv(const Section& section, ValueKind which = ValueKind::
 
 /// The values of an integer coefficient or set mapping.
 std::vector<int> integerValues(const Section& section);
+/// Whole numbers where the section has them, else reals.
+SectionValues valuesOf(const Section& section);
 
 /// Sets all values of a real coefficient or a variable. As many values as it has components must be given.
 void kg1datcv(Named array, std::span<const float> values);
