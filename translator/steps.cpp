@@ -22,18 +22,20 @@ void StepList::open(const std::vector<language::Quantifier>& loops) {
   }
   for (auto loop = loops.begin(); loop != loops.end(); ++loop) {
     open(Step::Kind::Loop, loop->index);
-    bool isOneWaiting = false;
-    std::erase_if(tests, [&](const auto& entry) {
-      const auto& [own, test] = entry;
-      const auto isNeeded = [&](const language::Quantifier& inner) {
-        return inner.index == own || usesIndex(*test, inner.index);
-      };
-      const bool mustWait =
-          std::any_of(loop + 1, loops.end(), isNeeded) || (isOneWaiting && watchedOperations(*test) > 0);
-      isOneWaiting = isOneWaiting || mustWait;
-      if (!mustWait) skipUnless(*test);
-      return !mustWait;
-    });
+    bool oneWaits = false;
+    for (auto test = tests.begin(); test != tests.end();) {
+      const auto& [own, condition] = *test;
+      const bool needsMore = std::any_of(loop + 1, loops.end(), [&](const language::Quantifier& inner) {
+        return inner.index == own || usesIndex(*condition, inner.index);
+      });
+      if (needsMore || (oneWaits && watchedOperations(*condition) > 0)) {
+        oneWaits = true;
+        ++test;
+      } else {
+        skipUnless(*condition);
+        test = tests.erase(test);
+      }
+    }
   }
 }
 
