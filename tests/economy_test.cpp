@@ -79,7 +79,7 @@ class WholeModel : public EconomyTest {
   /// Takes what a statement reads, straight from the file; mappings as the program has them.
   void takeData(ModelEvaluator& to, const language::Statement& s) const {
     if (s.kind == Kind::Read)
-      of(to.coefficients, s.number).values = headerArrayFile(s.file).reals(s.header).values;
+      of(to.coefficients, s.number).values = headerArrayFile(s.place.file).reals(s.place.header).values;
     if (s.kind == Kind::MappingRead) of(to.coefficients, s.number).values = ::valuesOf(ssctp(s.number));
   }
 

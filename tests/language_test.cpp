@@ -422,7 +422,7 @@ Formula SHARED("cloth") = 1 - SHARED("food");)");
   for (const Statement& one : model.updates) {
     const bool isUpdate = one.kind == Statement::Kind::Update;
     stage.push_back((isUpdate ? "update " : "write ") + numbered(model.coefficients, one.number).name +
-                    (isUpdate ? "" : " " + one.header));
+                    (isUpdate ? "" : " " + one.place.header));
   }
   EXPECT_THAT(stage, ElementsAre("update SPEND", "write SPEND SPND", "write TASTE TAST", "update PRICE",
                                  "write PRICE C006", "update RATE", "write RATE C007", "write RATE RATE",

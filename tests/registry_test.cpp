@@ -79,8 +79,8 @@ Model tinyModel() {
   SetDeclaration& industries = declare(m.sets, "IND");
   industries.source = SetDeclaration::Source::Read;
   industries.size = 9;
-  industries.file = 1;
-  industries.header = "IND";
+  industries.place.file = 1;
+  industries.place.header = "IND";
   listedSet(m, "FARM", {"food"});
   SubsetDeclaration& farm = m.subsets.emplace_back();
   farm.number = 1, farm.small = 3, farm.big = 1;
@@ -102,12 +102,12 @@ Model tinyModel() {
   m.formulas.push_back(statement(Statement::Kind::Set, 3, 3));
   m.formulas.push_back(statement(Statement::Kind::Subset, 4, 1));
   Statement read = statement(Statement::Kind::Read, 5, 1);
-  read.file = 1;
-  read.header = "MAKE";
+  read.place.file = 1;
+  read.place.header = "MAKE";
   m.formulas.push_back(read);
   Statement mapping = statement(Statement::Kind::MappingRead, 6, 3);
-  mapping.file = 1;
-  mapping.header = "CMAP";
+  mapping.place.file = 1;
+  mapping.place.header = "CMAP";
   m.formulas.push_back(mapping);
   Statement sales = statement(Statement::Kind::Formula, 7, 2);  // SALES(c) = SUM(i,IND, MAKE(c,i)) / 100
   sales.indices = {{"c", 1}, {"i", 2}};
@@ -142,8 +142,8 @@ Model tinyModel() {
                              coefficient(1, {at(1), at(2)})});
   m.updates.push_back(update);
   Statement write = statement(Statement::Kind::Write, 5, 1);  // by the number of the read
-  write.file = 1;
-  write.header = "MAKE";
+  write.place.file = 1;
+  write.place.header = "MAKE";
   write.updated = true;
   m.updates.push_back(write);
   return m;

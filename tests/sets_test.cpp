@@ -56,8 +56,8 @@ class SetsOfARun : public testing::Test {
     model.name = "sets";
     listed("COM", {"wheat", "Rice", "tools"});
     SetDeclaration& regions = made("REG", Source::Read);
-    regions.file = 1;
-    regions.header = "REG";
+    regions.place.file = 1;
+    regions.place.header = "REG";
     listed("FOOD", {"RICE", "wheat"});
     made("REST", Source::Expression).terms = {1, -6, 3};
     made("LARGE", Source::Condition, 1).subset = 2;
@@ -80,8 +80,8 @@ class SetsOfARun : public testing::Test {
     for (int s = 1; s <= 7; ++s) add(Statement::Kind::Set, s, s);
     for (int s = 1; s <= 2; ++s) add(Statement::Kind::Subset, 7 + s, s);
     add(Statement::Kind::MappingRead, 10, 2);
-    model.formulas.back().file = 1;
-    model.formulas.back().header = "HOME";
+    model.formulas.back().place.file = 1;
+    model.formulas.back().place.header = "HOME";
   }
 
   /// Loads the model with these texts on its data file, and makes its arrays.

@@ -92,11 +92,6 @@ bool isFirstValue(const Statement& statement) {
   return statement.kind == Statement::Kind::Formula && statement.initial;
 }
 
-/// The file that gets the updated values of what a statement reads or works out at first.
-int updatedFileOf(const Statement& source) {
-  return source.updatedFile != 0 ? source.updatedFile : source.file;
-}
-
 /// The write that puts the values of a read, or of a formula that gives first values, into the updated data.
 Statement updatedWrite(const Statement& source) {
   Statement write;
@@ -105,8 +100,7 @@ Statement updatedWrite(const Statement& source) {
   write.number = source.number;
   write.item = source.item;
   write.source = source.source;
-  write.file = updatedFileOf(source);
-  write.header = source.updatedFile != 0 ? source.updatedHeader : source.header;
+  write.place = source.updatedPlace();
   if (!isRead(source)) return write;
   write.byElements = source.byElements;
   write.indices = source.indices;
@@ -128,13 +122,13 @@ std::vector<Statement> updatedWrites(const Model& model, int coefficient) {
       reads.push_back(updatedWrite(source));
       isAllRead |= givesAll(source);
     }
-    if (isFirstValue(source) && (!formula || formula->updatedFile == 0)) formula = &source;
+    if (isFirstValue(source) && (!formula || formula->otherPlace.file == 0)) formula = &source;
   }
   if (isAllRead || (!formula && !reads.empty())) return reads;
   Statement write = formula ? updatedWrite(*formula) : updatedWrite({});
   write.number = coefficient;
   write.byElements = true;
-  if (write.file == 0) write.header = letteredNumber('C', coefficient);
+  if (write.place.file == 0) write.place.header = letteredNumber('C', coefficient);
   reads.insert(reads.begin(), std::move(write));
   return reads;
 }
@@ -157,7 +151,7 @@ std::vector<int> lasting(const Model& model) {
 bool isUpdated(const Model& model, int file) {
   if (file > 0 && numbered(model.files, file).origin == FileOrigin::ForUpdates) return true;
   return std::ranges::any_of(model.formulas, [&](const Statement& one) {
-    return isRead(one) && updatedFileOf(one) == file && numbered(model.coefficients, one.number).updated;
+    return isRead(one) && one.updatedPlace().file == file && numbered(model.coefficients, one.number).updated;
   });
 }
 
@@ -165,15 +159,15 @@ bool isUpdated(const Model& model, int file) {
 void checkTransfers(const Model& model) {
   for (const Statement& one : model.formulas) {
     if (!one.toUpdated) continue;
-    if (readsHeader(model, one.file, one.header)) {
+    if (readsHeader(model, one.place.file, one.place.header)) {
       say("{}:{}: The header \"{}\" would stand twice on the updated version\n  of file '{}'.",
-          one.source.file, one.source.line, one.header, numbered(model.files, one.file).name);
+          one.source.file, one.source.line, one.place.header, numbered(model.files, one.place.file).name);
       fail("E-Duplicate headers");
     }
-    if (isUpdated(model, one.file)) continue;
+    if (isUpdated(model, one.place.file)) continue;
     say("{}:{}: Nothing on file '{}' is being\n   updated, so no updated version of it is written.\n"
         "  Hence transferring to updated version is not allowed.",
-        one.source.file, one.source.line, numbered(model.files, one.file).name);
+        one.source.file, one.source.line, numbered(model.files, one.place.file).name);
     fail("E-No updated file to transfer to");
   }
 }
@@ -236,16 +230,17 @@ void checkFormulasOfData(const Model& model) {
 void checkUpdatedHeaders(const Model& model) {
   std::map<std::pair<int, std::string>, const Statement*> known;
   for (const Statement& write : model.updates) {
-    if (!write.updated || write.file <= 0 || !numbered(model.coefficients, write.number).updated) continue;
-    if (numbered(model.files, write.file).form != FileForm::HeaderArray) continue;
-    const auto [other, isNew] = known.insert({{write.file, upperCase(write.header)}, &write});
+    if (!write.updated || write.place.file <= 0 || !numbered(model.coefficients, write.number).updated)
+      continue;
+    if (numbered(model.files, write.place.file).form != FileForm::HeaderArray) continue;
+    const auto [other, isNew] = known.insert({{write.place.file, upperCase(write.place.header)}, &write});
     if (isNew) continue;
     const SourceLine &here = write.source, &there = other->second->source;
     say("{}:{}: Updated values of '{}' would go to header \"{}\" of file '{}',\n"
         "  where those of '{}' from {}:{} go.",
-        here.file, here.line, numbered(model.coefficients, write.number).name, write.header,
-        numbered(model.files, write.file).name, numbered(model.coefficients, other->second->number).name,
-        there.file, there.line);
+        here.file, here.line, numbered(model.coefficients, write.number).name, write.place.header,
+        numbered(model.files, write.place.file).name,
+        numbered(model.coefficients, other->second->number).name, there.file, there.line);
     fail("E-Two updated arrays under one header");
   }
 }
@@ -254,7 +249,7 @@ void checkUpdatedHeaders(const Model& model) {
 /// them. The next run has the same formula, so it must find what this one found.
 bool staysAsRead(const Model& model, const Statement& write) {
   const auto isItsRead = [&write](const Statement& one) {
-    return isRead(one) && one.item == write.item && one.file == write.file && one.file > 0;
+    return isRead(one) && one.item == write.item && one.place.file == write.place.file && one.place.file > 0;
   };
   const auto isItsFormula = [&write](const Statement& one) {
     return one.kind == Statement::Kind::Formula && one.number == write.number;
@@ -272,7 +267,7 @@ void updates(Model& model, int routine, GroupCounter& groups) {
   auto keepBefore = [&](int coefficient) {
     for (; next != kept.end() && *next < coefficient; ++next, ++routine) {
       for (Statement& write : updatedWrites(model, *next)) {
-        if (write.file != 0 && !isUpdated(model, write.file)) continue;
+        if (write.place.file != 0 && !isUpdated(model, write.place.file)) continue;
         if (staysAsRead(model, write)) continue;
         stage.push_back(std::move(write));
         ++count;

@@ -252,8 +252,8 @@ void ModelReader::read() {
   if (statement.quantity == Quantity::Variable) throw Complaint{position, " A variable must not occur here."};
   if (statement.byElements && !statement.target.empty())
     note(position, " Only whole set mappings can be read BY_ELEMENTS.");
-  location(statement, Access::Read);
-  if (statement.onlyIfThere && statement.header.empty())
+  statement.place = location(Access::Read);
+  if (statement.onlyIfThere && statement.place.header.empty())
     note(position, " Only a Header Array file can be read with the qualifier IFHEADEREXISTS.");
   updatedLocation(statement);
   end();
@@ -274,14 +274,12 @@ void ModelReader::updatedLocation(Statement& statement) {
   const Token word = scanner_.peek();
   if (!scanner_.accept("UPDATED")) return;
   const bool hasPlace =
-      statement.file > 0 && numbered(model_.files, statement.file).form == FileForm::HeaderArray;
+      statement.place.file > 0 && numbered(model_.files, statement.place.file).form == FileForm::HeaderArray;
   if (hasPlace)
     note(word.position, " Updated values of these data go to the header that they are read from.");
-  Statement place;
-  location(place, Access::Update);
-  if (place.file < 0) throw Complaint{word.position, " Updated values can't go to the terminal."};
-  statement.updatedFile = place.file;
-  statement.updatedHeader = place.header;
+  statement.otherPlace = location(Access::Update);
+  if (statement.otherPlace.file < 0)
+    throw Complaint{word.position, " Updated values can't go to the terminal."};
 }
 
 /// Notes what a statement gives values to: all of a coefficient, or some. One that gets them element by
@@ -382,7 +380,6 @@ void ModelReader::checkMapping(int mapping) {
   Statement check;
   check.kind = Statement::Kind::MappingCheck;
   check.number = mapping;
-  check.onto = declared.onto;
   check.postSimulation = declared.postSimulation;
   check.initial = !declared.postSimulation;
   checked_.insert(mapping);

@@ -245,7 +245,7 @@ std::string subjectOf(const language::Model& model, const Statement& s) {
     case Kind::Assertion:
       return "assertion " + quoted(std::string(trimmed(s.label)));
     case Kind::Transfer:
-      return "header " + quoted(s.header);
+      return "header " + quoted(s.place.header);
     default:
       if (s.quantity == Quantity::Set)
         return s.number == 0 ? "all sets" : numbered(model.sets, s.number).name;
@@ -265,7 +265,8 @@ void addStep(const language::Model& model, const Statement& s, GroupCode& group)
     case Kind::MappingRead:
       return step(filled("kgrmpe(pass, {}{})", s.item, s.onlyIfThere ? ", true" : ""));
     case Kind::MappingCheck:
-      return step(filled("kgchmr(pass, {}, {})", s.number, s.onto ? "true" : "false"));
+      return step(filled("kgchmr(pass, {}, {})", s.number,
+                         numbered(model.coefficients, s.number).onto ? "true" : "false"));
     case Kind::Read:
     case Kind::Write:
     case Kind::Display:

@@ -187,12 +187,12 @@ void fillReadsAndWrites(const language::Model& model) {
                                  ? numbered(statement.indices, one.index).set
                                  : -one.element;
       }
-      rdfln.push_back(statement.file);
+      rdfln.push_back(statement.place.file);
       rdarg.push_back(arguments);
       rdinit.push_back(true);
-      rdhd.push_back(statement.header);
+      rdhd.push_back(statement.place.header);
       rdlnm.push_back(coefficient.label);
-      const int updatedFile = statement.updatedFile != 0 ? statement.updatedFile : statement.file;
+      const int updatedFile = statement.updatedPlace().file;
       if (coefficient.updated) fludst(updatedFile > 0 ? updatedFile : numfl() + 1) = true;
     } else if (statement.kind == Kind::Write) {
       language::enterWrite(statement);

@@ -16,8 +16,7 @@ void declareSets(language::Model& model) {
     set.intertemporal = sttp(s) == SetType::Intertemporal;
     set.size = szub(s);
     set.unnamed = stelst(s) == 'u';
-    set.file = stelfn(s);
-    set.header = stelhd(s);
+    set.place = {stelfn(s), stelhd(s)};
     const bool isKnown = elad(s) > 0 || set.unnamed;  // others get their elements in the run
     set.source = isKnown ? Source::Listed : Source::Read;
     for (int i = 0; elad(s) > 0 && i < szub(s); ++i) set.elements.push_back(rxinc3::stel(elad(s) + i));
@@ -28,7 +27,7 @@ void declareSets(language::Model& model) {
     set.last = {stiecn(s), stiein(s)};
   }
   for (int s = 1; s <= numss(); ++s)
-    model.subsets.push_back({s, ssltsn(s), ssbgsn(s), sspostsim(s) != 0, ssenfn(s), ssenhd(s)});
+    model.subsets.push_back({s, ssltsn(s), ssbgsn(s), sspostsim(s) != 0, {ssenfn(s), ssenhd(s)}});
 }
 
 void declareFiles(language::Model& model) {
@@ -42,8 +41,7 @@ void declareFiles(language::Model& model) {
   const auto uses = [&model](language::Statement::Kind kind, int file, const std::string& header) {
     language::Statement& statement = model.formulas.emplace_back();
     statement.kind = kind;
-    statement.file = file;
-    statement.header = header;
+    statement.place = {file, header};
     if (header == allSets) statement.quantity = Quantity::Set;
   };
   for (int r = 1; r <= rxinc1::numrd(); ++r)

@@ -117,6 +117,13 @@ struct Period {
   int number = 0;
 };
 
+/// Where an array stands on a file, or goes.
+struct Place {
+  int file = 0;  ///< -1 the terminal; 0 for none
+  std::string header;
+  std::optional<std::string> longName = {};  ///< of a write, if one is given, which may be blank
+};
+
 struct SetDeclaration {
   using Source = SetSource;
   int number = 0;
@@ -128,8 +135,7 @@ struct SetDeclaration {
   int size = 0;                       ///< Listed, Read: as declared; 0 where none is
   int sizeParameter = 0;              ///< unnamed: the coefficient that gives its size, 0 for none
   bool exactSize = false;             ///< Read: the file must bring that many elements, if a size is declared
-  int file = 0;                       ///< Read
-  std::string header;                 ///< Read
+  Place place;                        ///< Read
   std::string stem;                   ///< Periods: what stands before their numbers
   Period first, last;                 ///< Periods
   int setA = 0, setB = 0;             ///< Equal, Product, Condition (setA), Ranked (setA)
@@ -150,8 +156,7 @@ struct SubsetDeclaration {
   int number = 0;
   int small = 0, big = 0;
   bool postSimulation = false;
-  int file = 0;        ///< if it is given by numbers of elements: where they stand
-  std::string header;  ///< the same
+  Place place;  ///< if it is given by numbers of elements: where they stand
 };
 
 struct FileDeclaration {
@@ -218,17 +223,11 @@ struct Statement {
   std::string label;     ///< assertions, writes and displays
   bool initial = false;  ///< only in the first pass
   bool postSimulation = false;
-  bool onto = false;  ///< MappingCheck: every element must be reached
-  /// Read, Write, MappingRead, Transfer: -1 the terminal; 0 with updated: values that no file of the model
-  /// holds.
-  int file = 0;
-  std::string header;                   ///< Read, Write, MappingRead, Transfer
-  std::optional<std::string> longName;  ///< Write: if one is given, which may be blank
-  int toFile = 0;                       ///< Transfer
-  bool toUpdated = false;               ///< Transfer: to the updated version of the file that it comes from
-  bool onlyIfThere = false;             ///< Read, Transfer: the header may be missing
-  int updatedFile = 0;                  ///< Read, Formula: where updated values go, if they don't go back
-  std::string updatedHeader;            ///< the same
+  Place place;               ///< Read, Write, MappingRead, Transfer; none for updated data that no file holds
+  int toFile = 0;            ///< Transfer
+  bool toUpdated = false;    ///< Transfer: to the updated version of the file that it comes from
+  bool onlyIfThere = false;  ///< Read, Transfer: the header may be missing
+  Place otherPlace;          ///< Read, Formula: where updated values go, if they don't go back
   Quantity quantity = Quantity::Coefficient;  ///< what number is, if it is an array; or a set to write
   bool byElements = false;                    ///< Read, Write: of a set mapping, as names of elements
   bool updated = false;                       ///< Write: puts values into the updated data after the updates
@@ -246,6 +245,8 @@ struct Statement {
 
   /// The coefficient or variable that it makes, reads or shows.
   Named array() const { return {quantity, number}; }
+  /// Where its updated values go.
+  const Place& updatedPlace() const { return otherPlace.file != 0 ? otherPlace : place; }
   bool isOfAllSets() const { return quantity == Quantity::Set && number == 0; }
 };
 

@@ -50,8 +50,8 @@ void StatementReader::write() {
     if (numbered(model_.sets, statement.number).unnamed)
       note(position, " The elements of this set have not been specified.");
   }
-  location(statement, allSets ? Access::WriteAllSets : Access::Write);
-  if (allSets) statement.header = rxinc5::allSets;
+  statement.place = location(allSets ? Access::WriteAllSets : Access::Write);
+  if (allSets) statement.place.header = rxinc5::allSets;
   checkWrite(statement, position);
   label(statement.label);
   end(allSets ? " Expected labelling information or ';'.\n (Neither header nor long name allowed here.)"
@@ -257,7 +257,9 @@ Argument StatementReader::elementArgument(const Token& name, int wantedSet) {
 // Two statements must not put the same header on a file.
 
 bool readsHeader(const Model& model, int file, std::string_view header) {
-  const auto isIt = [&](const auto& one) { return one.file == file && sameName(one.header, header); };
+  const auto isIt = [&](const auto& one) {
+    return one.place.file == file && sameName(one.place.header, header);
+  };
   const auto readsIt = [&](const Statement& one) {
     return (one.kind == Kind::Read || one.kind == Kind::MappingRead) && isIt(one);
   };
@@ -266,8 +268,8 @@ bool readsHeader(const Model& model, int file, std::string_view header) {
 }
 
 void StatementReader::checkWrite(const Statement& statement, std::size_t position) {
-  if (statement.file <= 0) return;
-  const FileDeclaration& file = numbered(model_.files, statement.file);
+  if (statement.place.file <= 0) return;
+  const FileDeclaration& file = numbered(model_.files, statement.place.file);
   if (file.form == FileForm::OtherSystem) checkForeignWrite(statement, position);
   if (file.form != FileForm::HeaderArray) return;
   checkTarget(statement, position);
@@ -292,16 +294,18 @@ void StatementReader::checkForeignWrite(const Statement& statement, std::size_t 
 /// The target of a write or a transfer. Who writes all sets writes the whole file.
 void StatementReader::checkTarget(const Statement& statement, std::size_t position) {
   const auto isMany = [](const Statement& s) {
-    return s.kind == Kind::Transfer && (s.header == rxinc5::allUnread || s.header == rxinc5::allUnwritten);
+    return s.kind == Kind::Transfer &&
+           (s.place.header == rxinc5::allUnread || s.place.header == rxinc5::allUnwritten);
   };
   const bool isUpdated = statement.toUpdated;
   const auto targetOf = [](const Statement& s) {
-    return s.kind == Kind::Transfer && !s.toUpdated ? s.toFile : s.file;
+    return s.kind == Kind::Transfer && !s.toUpdated ? s.toFile : s.place.file;
   };
   const int target = targetOf(statement);
   const auto noteTwice = [&](std::string_view what) {
-    note(position, filled(" A previous {} to the\n  same header \"{}\" on {} '{}'.", what, statement.header,
-                          isUpdated ? "updated file" : "this file", numbered(model_.files, target).name));
+    note(position,
+         filled(" A previous {} to the\n  same header \"{}\" on {} '{}'.", what, statement.place.header,
+                isUpdated ? "updated file" : "this file", numbered(model_.files, target).name));
   };
   for (const Statement& other : model_.formulas) {
     const bool isTransfer = other.kind == Kind::Transfer;
@@ -316,23 +320,23 @@ void StatementReader::checkTarget(const Statement& statement, std::size_t positi
       return note(position,
                   " Cannot write again to this file since is an.\n  an earlier WRITE(ALLSETS) to this file.");
     }
-    if (isMany(statement) && isMany(other) && statement.file == other.file) {
-      if (statement.header == other.header)
+    if (isMany(statement) && isMany(other) && statement.place.file == other.place.file) {
+      if (statement.place.header == other.place.header)
         return note(position, " A previous TRANSFER statement already does this.");
       const auto what = [](const Statement& s) {
-        return s.header == rxinc5::allUnread ? "unread" : "unwritten";
+        return s.place.header == rxinc5::allUnread ? "unread" : "unwritten";
       };
       return note(position,
                   filled(" This transfers all {} from file \"{}\" to file \"{}\".\n"
                          " A previous TRANSFER statement transfers all {}\n  between the same files. \n"
                          " Together these will produce duplicate headers on the new file.",
-                         what(statement), numbered(model_.files, statement.file).name,
+                         what(statement), numbered(model_.files, statement.place.file).name,
                          numbered(model_.files, target).name, what(other)));
     }
-    if (isMany(statement) || isMany(other) || !sameName(other.header, statement.header)) continue;
+    if (isMany(statement) || isMany(other) || !sameName(other.place.header, statement.place.header)) continue;
     return noteTwice(isTransfer ? "TRANSFER statement writes" : "WRITE statement writes");
   }
-  if (isUpdated && readsHeader(model_, statement.file, statement.header))
+  if (isUpdated && readsHeader(model_, statement.place.file, statement.place.header))
     noteTwice("READ statement means is a write");
 }
 

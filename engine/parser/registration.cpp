@@ -54,8 +54,8 @@ void enter(const SetDeclaration& set) {
   stelst.push_back(set.unnamed ? 'u' : letterOf(set.source));
   sttp.push_back(set.intertemporal ? SetType::Intertemporal : SetType::Ordinary);
   stpostsim.push_back(set.postSimulation);
-  stelhd.push_back(set.header);
-  stelfn.push_back(set.file);
+  stelhd.push_back(set.place.header);
+  stelfn.push_back(set.place.file);
   stistm.push_back(set.stem);
   stiscn.push_back(set.first.parameter);
   stisin.push_back(set.first.number);
@@ -71,8 +71,8 @@ void enter(const SubsetDeclaration& subset) {
   using namespace rxinc5;
   ssltsn.push_back(subset.small);
   ssbgsn.push_back(subset.big);
-  ssenfn.push_back(subset.file);
-  ssenhd.push_back(subset.header);
+  ssenfn.push_back(subset.place.file);
+  ssenhd.push_back(subset.place.header);
   sspostsim.push_back(subset.postSimulation);
 }
 
@@ -90,16 +90,16 @@ void enter(const FileDeclaration& file) {
 
 void enterWrite(const Statement& statement) {
   using namespace rxinc5;
-  wrfln.push_back(statement.file);
-  wrhd.push_back(statement.header);
+  wrfln.push_back(statement.place.file);
+  wrhd.push_back(statement.place.header);
   wrvltp.push_back(statement.quantity == Quantity::Coefficient ? Written::Coefficient : Written::Other);
 }
 
 void enterTransfer(const Statement& statement) {
   using namespace rxinc5;
-  trhd.push_back(statement.header);
-  trfln1.push_back(statement.file);
-  trfln2.push_back(statement.toUpdated ? -statement.file : statement.toFile);
+  trhd.push_back(statement.place.header);
+  trfln1.push_back(statement.place.file);
+  trfln2.push_back(statement.toUpdated ? -statement.place.file : statement.toFile);
   trifheaderexists.push_back(statement.onlyIfThere);
 }
 
@@ -157,8 +157,8 @@ axs::SetStatement setRecord(const SetDeclaration& set) {
                                                     : SizeSource::Elements;
   record.source = set.source;
   record.unnamed = set.unnamed;
-  record.file = set.file;
-  record.header = set.header;
+  record.file = set.place.file;
+  record.header = set.place.header;
   record.postSimulation = set.postSimulation;
   record.sizeCoefficient = set.sizeParameter;
   record.setA = set.setA;
@@ -192,13 +192,13 @@ axs::SubsetStatement subsetRecord(const Model& model, const SubsetDeclaration& s
   record.small = subset.small;
   record.big = subset.big;
   const bool isChosen = small.source == Source::Condition && small.subset == subset.number;
-  const bool isRest = small.unnamed && small.source == Source::Expression && subset.file == 0;
-  record.source = isChosen           ? SubsetSource::Set
-                  : subset.file != 0 ? SubsetSource::Numbers
-                  : isRest           ? SubsetSource::Rest
-                                     : SubsetSource::Names;
-  record.file = subset.file;
-  record.header = subset.header;
+  const bool isRest = small.unnamed && small.source == Source::Expression && subset.place.file == 0;
+  record.source = isChosen                 ? SubsetSource::Set
+                  : subset.place.file != 0 ? SubsetSource::Numbers
+                  : isRest                 ? SubsetSource::Rest
+                                           : SubsetSource::Names;
+  record.file = subset.place.file;
+  record.header = subset.place.header;
   record.smallName = small.name;
   record.bigName = big.name;
   record.postSimulation = subset.postSimulation;
@@ -211,14 +211,15 @@ axs::DataStatement dataRecord(const Model& model, const Statement& statement) {
   record.item = statement.item;
   record.quantity = statement.quantity;
   record.number = statement.number;
-  record.file = record.updateFile = statement.file;
-  record.header = record.updateHeader = statement.header;
+  const Place& place = statement.place;
+  record.file = record.updateFile = place.file;
+  record.header = record.updateHeader = place.header;
   record.postSimulation = statement.postSimulation;
-  if (statement.file > 0) {
-    record.fileForm = rxinc5::flfm(statement.file);
-    record.order = rxinc5::fltoo(statement.file);
-    record.separator = rxinc5::flspsp(statement.file);
-  } else if (statement.file < 0) {
+  if (place.file > 0) {
+    record.fileForm = rxinc5::flfm(place.file);
+    record.order = rxinc5::fltoo(place.file);
+    record.separator = rxinc5::flspsp(place.file);
+  } else if (place.file < 0) {
     record.fileForm = FileForm::Text;
   }
   if (record.fileForm != FileForm::HeaderArray) record.updateFile = 0;
@@ -236,8 +237,8 @@ axs::DataStatement dataRecord(const Model& model, const Statement& statement) {
     record.onlyIfThere = statement.onlyIfThere;
   }
   if (!statement.label.empty()) record.label = statement.label;
-  record.longName = statement.longName.value_or("");
-  record.longNameBlank = statement.longName && trimmed(record.longName).empty();
+  record.longName = place.longName.value_or("");
+  record.longNameBlank = place.longName && trimmed(record.longName).empty();
   describePart(record, statement);
   return record;
 }

@@ -144,10 +144,7 @@ void StatementReader::afterSize(SetDeclaration& set, bool isMaximum) {
   if (scanner_.accept("READ")) {
     scanner_.expect("ELEMENTS");
     set.source = Source::Read;
-    Statement place;
-    location(place, Access::ReadElements);
-    set.file = place.file;
-    set.header = place.header;
+    set.place = location(Access::ReadElements);
   } else if (isMaximum && scanner_.accept("SIZE")) {
     parameterSize(set);
   } else if (!isMaximum && set.exactSize && word.is(";")) {

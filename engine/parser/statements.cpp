@@ -234,41 +234,43 @@ std::string StatementReader::header() {
   return header;
 }
 
-void StatementReader::location(Statement& statement, Access access) {
+Place StatementReader::location(Access access) {
   const bool reads = access == Access::Read || access == Access::ReadElements;
   const bool needsArrays = access == Access::ReadElements || access == Access::WriteAllSets;
   scanner_.expect(reads ? "FROM" : "TO");
   std::size_t position = scanner_.peek().position;
+  Place place;
   if (scanner_.accept("TERMINAL")) {
     if (needsArrays) throw Complaint{position, " Header Array file required here."};
-    statement.file = -1;
-    return;
+    place.file = -1;
+    return place;
   }
   scanner_.expect("FILE", " Expecting 'FILE' or 'TERMINAL'.");
   position = scanner_.peek().position;
-  statement.file = knownFile(" Expecting a logical file name.");
-  const bool isKnown = statement.file != 0;
-  const FileDeclaration file = isKnown ? numbered(model_.files, statement.file) : FileDeclaration{};
+  place.file = knownFile(" Expecting a logical file name.");
+  const bool isKnown = place.file != 0;
+  const FileDeclaration file = isKnown ? numbered(model_.files, place.file) : FileDeclaration{};
   const bool hasArrays = file.form == FileForm::HeaderArray;
   if (isKnown && reads && file.origin != FileOrigin::Old) note(position, " Wrong file type to read from.");
   const FileOrigin writable = access == Access::Update ? FileOrigin::ForUpdates : FileOrigin::New;
   if (isKnown && !reads && file.origin != writable) note(position, " Wrong file type to write to.");
   if (needsArrays && !hasArrays) note(position, " Header Array file expected.");
-  if (access == Access::WriteAllSets) return;
+  if (access == Access::WriteAllSets) return place;
 
   position = scanner_.peek().position;
   if (!scanner_.accept("HEADER")) {
     if (isKnown && hasArrays) note(position, " Header not specified but file is Header Array file.");
-    return;
+    return place;
   }
   if (!hasArrays) note(position, " Header specified but file is not Header Array file.");
-  statement.header = header();
-  if (access != Access::Write || !scanner_.accept("LONGNAME")) return;
+  place.header = header();
+  if (access != Access::Write || !scanner_.accept("LONGNAME")) return place;
   position = scanner_.peek().position;
   if (!hasArrays) note(position, " Longname specified but file is not Header Array file.");
-  statement.longName = scanner_.quoted(" Expecting a long name.");
-  if (statement.longName->size() > longestLongName)
+  place.longName = scanner_.quoted(" Expecting a long name.");
+  if (place.longName->size() > longestLongName)
     note(position, filled(" Long names must not have more than {} characters.", longestLongName));
+  return place;
 }
 
 void StatementReader::addSubset(int small, int big) {
@@ -307,10 +309,7 @@ void StatementReader::subset() {
     scanner_.expect("READ");
     scanner_.expect("ELEMENT");
     scanner_.expect("NUMBERS");
-    Statement place;
-    location(place, Access::ReadElements);
-    relation.file = place.file;
-    relation.header = place.header;
+    relation.place = location(Access::ReadElements);
   }
   const auto isSame = [&relation](const SubsetDeclaration& one) {
     return one.small == relation.small && one.big == relation.big;
@@ -385,10 +384,10 @@ void StatementReader::transferredHeaders(Statement& statement) {
   if (statement.onlyIfThere && !isHeader)
     note(what.position, " Expecting header after qualifier (IFHEADEREXISTS).");
   if (isHeader) {
-    statement.header = what.text;
+    statement.place.header = what.text;
     if (what.text.size() > 4) note(what.position, " Headers are limited to 4 characters.");
   } else if (what.is("UNREAD") || isUnwritten) {
-    statement.header = isUnwritten ? rxinc5::allUnwritten : rxinc5::allUnread;
+    statement.place.header = isUnwritten ? rxinc5::allUnwritten : rxinc5::allUnread;
   } else {
     throw syntaxError(what.position,
                       statement.onlyIfThere
@@ -423,21 +422,22 @@ void StatementReader::transfer() {
   statement.onlyIfThere = !qualifiers({"ifheaderexists"}, " Expecting 'IFHEADEREXISTS'.").empty();
   transferredHeaders(statement);
   scanner_.expect("FROM");
-  statement.file = transferFile(FileOrigin::Old, " Expecting logical name of file original data is on.");
+  statement.place.file =
+      transferFile(FileOrigin::Old, " Expecting logical name of file original data is on.");
   scanner_.expect("TO");
   const std::size_t position = scanner_.peek().position;
   if (scanner_.accept("UPDATED")) {
     scanner_.expect("FILE");
     statement.toUpdated = true;
     // In a model's description the updates may come later.
-    const bool isKnown = statement.file != 0 && scanner_.dialect() == Dialect::CommandFile;
-    if (isKnown && !numbered(model_.files, statement.file).updated) {
+    const bool isKnown = statement.place.file != 0 && scanner_.dialect() == Dialect::CommandFile;
+    if (isKnown && !numbered(model_.files, statement.place.file).updated) {
       note(position,
            filled(" Nothing on file '{}' is being\n   updated, so no updated version of it is written.\n"
                   "  Hence transferring to updated version is not allowed.",
-                  numbered(model_.files, statement.file).name));
+                  numbered(model_.files, statement.place.file).name));
     }
-    if (statement.header == rxinc5::allUnwritten) {
+    if (statement.place.header == rxinc5::allUnwritten) {
       note(position,
            " \"Transfer Unwritten from File xx to Updated File\" is not allowed\n"
            "  Use \"Transfer Unread (etc)\" instead.");
@@ -446,7 +446,8 @@ void StatementReader::transfer() {
     statement.toFile =
         transferFile(FileOrigin::New, " Expecting logical name of file data is to be transferred to.");
   }
-  if (statement.file != 0 && (statement.toUpdated || statement.toFile != 0)) checkTarget(statement, position);
+  if (statement.place.file != 0 && (statement.toUpdated || statement.toFile != 0))
+    checkTarget(statement, position);
   end();
   statement.number =
       1 + static_cast<int>(std::ranges::count(model_.formulas, Kind::Transfer, &Statement::kind));

@@ -61,7 +61,7 @@ class StatementReader {
   /// are written there together, under headers of their own.
   enum class Access { Read, ReadElements, Write, WriteAllSets, Update };
   /// FROM FILE f HEADER "h", TO FILE f HEADER "h" LONGNAME "text", or the terminal.
-  void location(Statement& statement, Access access);
+  Place location(Access access);
 
   /// Qualifiers of a read, write or display, with quantifiers before or behind them.
   std::vector<std::string> outputHeading(Statement& statement,
