@@ -11,8 +11,52 @@
 
 using namespace language;
 
-void ModelReader::expand(const std::string& statements, std::initializer_list<Round> rounds) {
+namespace {
+
+/// The equations that a complementarity stands for, with their variables.
+struct ComplementarityText {
+  std::string expression;  ///< gives its expression a level
+  std::string distances;   ///< tell how far the variable is from bounds that move
+  std::string rule;        ///< holds the variable at a bound or the expression at zero, as the levels demand
+};
+
+/// value: the expression as written. loops and arguments: those of the complementarity.
+ComplementarityText textOf(const Model& model, const ComplementarityDeclaration& made,
+                           const std::string& loops, const std::string& arguments, const std::string& label,
+                           const std::string& value) {
+  const std::string& name = made.name;
+  const std::string expression = name + "@E" + arguments, definition = filled("{} = {}", expression, value),
+                    variable = numbered(model.coefficients, made.variable).name + arguments,
+                    inner = filled("{} - {}", variable, expression);
+  std::string atBounds, between, distances;
+  const auto hold = [&](const ComplementarityDeclaration::Bound& bound, char letter, const char* outside,
+                        const char* inside) {
+    if (bound.text.empty()) return;
+    const CoefficientDeclaration known =
+        bound.coefficient ? numbered(model.coefficients, bound.coefficient) : CoefficientDeclaration{};
+    const std::string limit = bound.text + (known.sets.empty() ? "" : arguments);
+    atBounds += filled("IF({} {} {}, {} - {}) + ", inner, outside, limit, variable, limit);
+    if (!between.empty()) between += " AND ";
+    between += filled("{} {} {}", inner, inside, limit);
+    if (known.levelsOf == 0) return;
+    const std::string distance = filled("{}@{}", name, letter);
+    distances += filled("Variable (change) {} {}{}; Equation (levels) {} {} {} - {} = {}{};", loops, distance,
+                        arguments, distance, loops, variable, limit, distance, arguments);
+  };
+  hold(made.lower, 'L', "<", ">=");
+  hold(made.upper, 'U', ">", "<=");
+  return {filled("Variable (levels, change) {} {} #{}#; Formula (initial) {} {} Equation (levels) {}@E {} {}",
+                 loops, expression, label, loops, definition, name, loops, definition),
+          distances,
+          filled("Variable (change) {} {}@D{}; Equation (levels) {} {} {}IF({}, {}) + {}@D{} = 0;", loops,
+                 name, arguments, name, loops, atBounds, between, expression, name, arguments)};
+}
+
+}  // namespace
+
+void ModelReader::expand(const std::string& statements, std::initializer_list<Round> rounds, int gap) {
   const Scanner outer = scanner_;
+  const int outerGap = std::exchange(gapVariable_, gap);
   try {
     for (const Round round : rounds) {
       scanner_ = Scanner(statements, Dialect::Model);
@@ -23,6 +67,7 @@ void ModelReader::expand(const std::string& statements, std::initializer_list<Ro
     throw;
   }
   scanner_ = outer;
+  gapVariable_ = outerGap;
 }
 
 ModelReader::Heading ModelReader::heading() {
@@ -49,12 +94,11 @@ void ModelReader::levelsUpdate() {
                               : filled("Update {} {} = {}*p_{}/100;", level.loops, value, value, value));
 }
 
-void ModelReader::tellGapsBy(const std::string& variable, Measure kind) {
-  gapVariable_ = numberOf(model_.variables, variable);
-  if (gapVariable_) return;
-  VariableDeclaration& gap = language::declare(model_.variables, variable);
+int ModelReader::gapVariable(const std::string& name, Measure kind) {
+  if (const int known = numberOf(model_.variables, name)) return known;
+  VariableDeclaration& gap = language::declare(model_.variables, name);
   gap.kind = kind;
-  gapVariable_ = gap.number;
+  return gap.number;
 }
 
 /// The changes that keep an expression at 0. The variable of the gap, if there is one, tells how far it is
@@ -123,46 +167,15 @@ void ModelReader::complementarity() {
   scanner_.expect("=");
   const std::size_t begin = scanner_.position();
   scanner_.skipStatement();
-  const std::string &name = made.name, &loops = heading.loops, &arguments = heading.arguments;
-  const std::string expression = name + "@E" + arguments,
-                    variable = numbered(model_.coefficients, made.variable).name + arguments,
-                    inner = filled("{} - {}", variable, expression);
-
-  const int gap = gapVariable_;
+  const ComplementarityText text =
+      textOf(model_, made, heading.loops, heading.arguments, label, scanner_.textSince(begin));
   const auto both = {Round::Declarations, Round::Statements};
-  const std::string definition = filled("{} = {}", expression, scanner_.textSince(begin));
-  expand(filled("Variable (levels, change) {} {} #{}#; Formula (initial) {} {} Equation (levels) {}@E {} {}",
-                loops, expression, label, loops, definition, name, loops, definition),
-         both);
-  made.expression = numberOf(model_.coefficients, name + "@E");
-
-  std::string atBounds, between;
-  const auto hold = [&](ComplementarityDeclaration::Bound& bound, char letter, const char* outside,
-                        const char* inside) {
-    if (bound.text.empty()) return;
-    std::string value = bound.text;
-    if (bound.coefficient && !numbered(model_.coefficients, bound.coefficient).sets.empty()) {
-      value += arguments;
-    }
-    atBounds += filled("IF({} {} {}, {} - {}) + ", inner, outside, value, variable, value);
-    if (!between.empty()) between += " AND ";
-    between += filled("{} {} {}", inner, inside, value);
-    if (!bound.coefficient || numbered(model_.coefficients, bound.coefficient).levelsOf == 0) return;
-    const std::string distance = filled("{}@{}", name, letter);
-    gapVariable_ = 0;
-    expand(filled("Variable (change) {} {}{}; Equation (levels) {} {} {} - {} = {}{};", loops, distance,
-                  arguments, distance, loops, variable, value, distance, arguments),
-           both);
-    bound.distance = numberOf(model_.variables, distance);
-  };
-  hold(made.lower, 'L', "<", ">=");
-  hold(made.upper, 'U', ">", "<=");
-
-  tellGapsBy("$del_Comp", Measure::Latest);  // every pass closes the whole gap
-  expand(filled("Variable (change) {} {}@D{}; Equation (levels) {} {} {}IF({}, {}) + {}@D{} = 0;", loops,
-                name, arguments, name, loops, atBounds, between, expression, name, arguments),
-         both);
-  made.release = numberOf(model_.variables, name + "@D");
-  gapVariable_ = gap;
+  expand(text.expression, both, gapVariable_);
+  expand(text.distances, both);
+  expand(text.rule, both, gapVariable("$del_Comp", Measure::Latest));  // every pass closes the whole gap
+  made.expression = numberOf(model_.coefficients, made.name + "@E");
+  made.lower.distance = numberOf(model_.variables, made.name + "@L");
+  made.upper.distance = numberOf(model_.variables, made.name + "@U");
+  made.release = numberOf(model_.variables, made.name + "@D");
   model_.complementarities.push_back(std::move(made));
 }

@@ -21,7 +21,7 @@ class ModelReader : public language::StatementReader {
   void statement(Round round, const language::SourceLine& source);
 
   /// From here on equations in levels tell by this variable what they lack; it is declared when it is new.
-  void tellGapsBy(const std::string& variable, Measure kind);
+  void tellGapsBy(const std::string& variable, Measure kind) { gapVariable_ = gapVariable(variable, kind); }
 
   /// Adds checks of the mappings that no formula uses.
   void checkOtherMappings();
@@ -92,8 +92,11 @@ class ModelReader : public language::StatementReader {
     std::vector<int> sets;
   };
   Heading heading();
-  /// Reads statements that another one stands for, in one round or several.
-  void expand(const std::string& statements, std::initializer_list<Round> rounds = {Round::Statements});
+  /// Reads statements that another one stands for, in one round or several. gap: the variable by which their
+  /// equations in levels tell what they lack.
+  void expand(const std::string& statements, std::initializer_list<Round> rounds = {Round::Statements},
+              int gap = 0);
+  int gapVariable(const std::string& name, Measure kind);
 
   int gapVariable_ = 0;  ///< takes what equations in levels lack; 0 for none
   language::ZeroDivide zeroDivide_;
