@@ -63,7 +63,7 @@ class Country {
   Table& table(const std::string& name, std::vector<int> sizes) {
     Table& t = economy.tables[name];
     std::size_t count = 1;
-    for (int s : sizes) count *= static_cast<std::size_t>(s);
+    for (int s : sizes) count *= s;
     t.values.assign(count, 0.0);
     t.sizes = std::move(sizes);
     return t;
@@ -213,7 +213,7 @@ void Country::mapSets() {
 }
 
 Production Country::planProduction() {
-  const auto n = static_cast<std::size_t>(n_);
+  const std::size_t n = n_;
   std::vector<double> variation(n);
   std::array<double, Classes> ofClass{};
   for (std::size_t c = 0; c < n; ++c) ofClass[goods_[c].kind] += variation[c] = about(1);
@@ -239,7 +239,7 @@ Production Country::planProduction() {
 
 /// Finds the output that meets all demand, also for what goes into the output itself.
 void Country::meetDemand(Production& plan) const {
-  const auto n = static_cast<std::size_t>(n_);
+  const std::size_t n = n_;
   auto& [household, government, investment, input, output] = plan;
   for (int round = 0; round < 400; ++round) {
     std::vector<double> demand(n);
@@ -258,7 +258,7 @@ void Country::meetDemand(Production& plan) const {
 
 /// Every flow of goods at basic values, with its margins and taxes.
 void Country::produce(const Production& plan) {
-  const auto n = static_cast<std::size_t>(n_);
+  const std::size_t n = n_;
   const auto& [household, government, investment, input, output] = plan;
   Table& v1bas = table("V1BAS", {n_, 2, n_});
   Table& v2bas = table("V2BAS", {n_, 2, n_});
@@ -411,7 +411,7 @@ FactorIncome Country::handOutFactorIncome() {
 
 /// Factor income, transfers and taxes by household group.
 void Country::handOutIncomes() {
-  const auto groups = static_cast<std::size_t>(groups_);
+  const std::size_t groups = groups_;
   const auto rich = [&](std::size_t h) { return wealth_[h]; };
   const auto even = [&](std::size_t) { return 1.0; };
   const auto fill = [&](const char* name, const std::vector<double>& values) {

@@ -218,7 +218,7 @@ void writeCode(const language::Model& model, const AuxiliaryIdentity& auxiliary,
                    "",
                    filled("namespace {} {", namespaceOf(model)),
                    ""};
-    const std::size_t share = left / static_cast<std::size_t>(files - file + 1);
+    const std::size_t share = left / (files - file + 1);
     for (std::size_t taken = 0; group != all.end() && (taken == 0 || taken < share || file == files);
          ++group) {
       const std::size_t length = (*group)->routines.size() + (*group)->steps.size();

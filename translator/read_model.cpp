@@ -33,8 +33,7 @@ Source load(const std::filesystem::path& path) {
 
 int lineAt(const std::string& text, std::size_t position) {
   const std::size_t end = std::min(position, text.size());
-  return 1 +
-         static_cast<int>(std::count(text.begin(), text.begin() + static_cast<std::ptrdiff_t>(end), '\n'));
+  return 1 + static_cast<int>(std::count(text.begin(), text.begin() + end, '\n'));
 }
 
 void tell(const Source& source, const Complaint& mistake) {
@@ -63,9 +62,8 @@ int readSource(const Source& source, ModelReader::Round round, ModelReader& read
       const Token first = scanner.peek();
       isEnd = first.kind == Token::Kind::End;
       if (isEnd) return;
-      line += static_cast<int>(std::count(source.text.begin() + static_cast<std::ptrdiff_t>(counted),
-                                          source.text.begin() + static_cast<std::ptrdiff_t>(first.position),
-                                          '\n'));
+      line += static_cast<int>(
+          std::count(source.text.begin() + counted, source.text.begin() + first.position, '\n'));
       counted = first.position;
       reader.statement(round, {source.name, line});
     });

@@ -140,9 +140,8 @@ void ModelReader::backsolve() {
     throw Complaint{position, filled("'{}' is backsolved already.", variable.name)};
   variable.status = Status::Backsolved;
   equation.status = EquationStatus::Backsolving;
-  equation.indices.assign(
-      statement.indices.begin(),
-      statement.indices.begin() + static_cast<std::ptrdiff_t>(statement.quantifiers.size()));
+  equation.indices.assign(statement.indices.begin(),
+                          statement.indices.begin() + statement.quantifiers.size());
   equation.rows = statement.quantifiers;
   model_.equations.push_back(std::move(equation));
   place(statement);

@@ -57,15 +57,14 @@ void groupFormulas(Model& model, const Marks& marks, GroupCounter& groups) {
     const bool isMark = i == marks.closure || i == marks.shocks || i == marks.checks ||
                         std::ranges::count(marks.groups, i) > 0;
     const bool isInGroup = !marks.groups.empty() && i >= marks.groups.front() && i < marks.groups.back();
-    const bool isFull =
-        count >= fullGroup && !isInGroup && counts(model.formulas[static_cast<std::size_t>(i)]);
+    const bool isFull = count >= fullGroup && !isInGroup && counts(model.formulas[i]);
     if (isMark || isFull) {
       groups.end(model.formulaGroups, i);
       count = 0;
     }
     if (i == marks.closure) model.closureAfter = static_cast<int>(model.formulaGroups.size());
     if (i == marks.shocks) model.shocksAfter = static_cast<int>(model.formulaGroups.size());
-    count += counts(model.formulas[static_cast<std::size_t>(i)]);
+    count += counts(model.formulas[i]);
   }
   groups.end(model.formulaGroups, size);
   const auto all = static_cast<int>(model.formulaGroups.size());

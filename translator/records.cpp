@@ -45,13 +45,13 @@ std::optional<std::vector<int>> references(const std::vector<language::Argument>
 }
 
 void addStatement(const language::Model& model, const Statement& statement, std::vector<axs::Entry>& stage) {
-  const auto place = static_cast<std::size_t>(statement.number - 1);
   switch (statement.kind) {
     case Kind::Set:
-      stage.push_back({statement.item, language::setRecord(model.sets.at(place))});
+      stage.push_back({statement.item, language::setRecord(numbered(model.sets, statement.number))});
       break;
     case Kind::Subset:
-      stage.push_back({statement.item, language::subsetRecord(model, model.subsets.at(place))});
+      stage.push_back(
+          {statement.item, language::subsetRecord(model, numbered(model.subsets, statement.number))});
       break;
     case Kind::Read:
     case Kind::MappingRead:

@@ -215,7 +215,7 @@ class Allocations {
     for (const bool forReports : {false, true}) {
       std::string numbers;
       for (const language::CoefficientDeclaration& c : model_.coefficients) {
-        const auto place = static_cast<std::size_t>(c.number - 1);
+        const int place = c.number - 1;
         const auto isMade = [this](int one) { return std::ranges::count(made_, one) > 0; };
         if (allocated_[place] || c.postSimulation != forReports || !std::ranges::all_of(c.sets, isMade))
           continue;

@@ -98,10 +98,9 @@ void moveSumsOut(std::vector<Step>& steps, int changed) {
     const auto moving = std::stable_partition(inner.begin(), condition, stays);
     std::vector<Step> moved(std::make_move_iterator(moving), std::make_move_iterator(condition));
     inner.erase(moving, condition);
-    const auto count = static_cast<std::ptrdiff_t>(moved.size());
-    steps.insert(steps.begin() + static_cast<std::ptrdiff_t>(i), std::make_move_iterator(moved.begin()),
+    steps.insert(steps.begin() + i, std::make_move_iterator(moved.begin()),
                  std::make_move_iterator(moved.end()));
-    i += static_cast<std::size_t>(count);
+    i += moved.size();
   }
 }
 

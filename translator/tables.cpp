@@ -151,7 +151,7 @@ void fillStatements(const language::Model& model) {
   for (const std::vector<Statement>* stage : {&model.formulas, &model.backsolves, &model.updates}) {
     for (const Statement& statement : *stage) {
       if (statement.updated) continue;  // it goes by the number of another one
-      const auto item = static_cast<std::size_t>(statement.item);
+      const std::size_t item = statement.item;
       if (item >= byItem.size()) byItem.resize(item + 1);
       byItem[item] = &statement;
     }

@@ -79,18 +79,18 @@ void addTransfer(const language::Statement& statement) {
 /// Enters what a statement has added to the model in the registry.
 void enterNew(const language::Model& model, std::size_t firstStatement, const Instruction& source) {
   using namespace rxinc5;
-  for (auto i = static_cast<std::size_t>(numfl()); i < model.files.size(); ++i) {
+  for (std::size_t i = numfl(); i < model.files.size(); ++i) {
     language::FileDeclaration file = model.files[i];
     file.actualName = fileNameIn(file.actualName);
     language::enter(file);
   }
-  for (auto i = static_cast<std::size_t>(numst()); i < model.sets.size(); ++i) {
+  for (std::size_t i = numst(); i < model.sets.size(); ++i) {
     language::enter(model.sets[i]);
     if (stelst(numst()) != 'u') stelst(numst()) = 'k';
     ssz.push_back(-1);
     stist.push_back(0);
   }
-  for (auto i = static_cast<std::size_t>(numss()); i < model.subsets.size(); ++i) {
+  for (std::size_t i = numss(); i < model.subsets.size(); ++i) {
     language::enter(model.subsets[i]);
     ssmpst.push_back(0);
   }

@@ -236,7 +236,7 @@ Token StatementReader::element(bool isFirst) {
 /// adds c02 and c03.
 void StatementReader::range(SetDeclaration& set, const std::string& last, std::size_t position) {
   const std::string first = set.elements.back();
-  auto stem = static_cast<std::size_t>(std::ranges::mismatch(first, last).in1 - first.begin());
+  std::size_t stem = std::ranges::mismatch(first, last).in1 - first.begin();
   if (stem == 0) return note(position, " Element names before and after this have no common stem.");
   while (stem > 0 && isDigit(first[stem - 1])) --stem;
   const std::string from = first.substr(stem), to = last.substr(stem);

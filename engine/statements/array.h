@@ -35,7 +35,7 @@ template <class T, int Rank>
 class Values {
  public:
   Values(T* values, const Extents& sizes) : values_(values) {
-    for (int k = 0; k < Rank; ++k) sizes_[static_cast<std::size_t>(k)] = sizes(k + 1);
+    for (int k = 0; k < Rank; ++k) sizes_[k] = sizes(k + 1);
   }
 
   template <class... Positions>

@@ -50,7 +50,7 @@ struct Walk {
     Distance offset = 0, step = 1;
     for (std::size_t k = 0; k < indices.size(); ++k) {
       if (indices[k] > 0) {
-        const auto range = static_cast<std::size_t>(indices[k]);
+        const int range = indices[k];
         ranges.at(range <= 4 ? range - 1 : rowRanges + range - 5).*distance += step;
       } else {
         offset += step * (-indices[k] - 1);

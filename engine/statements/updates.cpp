@@ -33,7 +33,7 @@ void kguda(int coefficient, UpdateKind kind, Combination combination) {
   const View values = ssctp(coefficient), changes = ssutp(coefficient);
   const bool staysPositive = kind == UpdateKind::Product && debugs("positive updates");
   std::vector<float>& before = earlier[coefficient];
-  const auto count = static_cast<std::size_t>(values.count());
+  const std::size_t count = values.count();
   require(combination == Combination::Euler || before.size() == count, "E-Sizes not as expected");
   switch (combination) {
     case Combination::Euler:
