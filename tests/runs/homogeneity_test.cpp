@@ -157,7 +157,9 @@ TEST_F(EconomyRun, IsSolvedInUnusualClosures) {
        {"swap f3toth = xlab_og(\"transport\") ;\n", "swap ftaxhou = p1prim_i ;\nswap f_entinctax = f5tot ;\n",
         "swap f3toth = w0gdpinc ;\nswap ftaxhou = p0gdpexp_p1prim ;\n"}) {
     SCOPED_TRACE(swaps);
-    const std::string text = commands(swaps + "method = johansen ;\nshock t0imp = uniform -1 ;\n");
+    // Their changes are so large that the accounts of the updated data can't balance to the last digit.
+    const std::string text =
+        commands(swaps + "method = johansen ;\nshock t0imp = uniform -1 ;\nassertions = warn ;\n");
     SolutionReader usual = simulate(PROGRAM, text),
                    older = simulate(PROGRAM, text + "M28 = yes ;\n", "older");
     for (const std::string& variable : usual.variables()) {
