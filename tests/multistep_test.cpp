@@ -81,6 +81,7 @@ TEST(Multistep, ThreeResultsAreExtrapolatedAndJudged) {
                 2e-6 * std::abs(c.value) + 1e-9);
   }
   EXPECT_NEAR(extrapolation::kgrex1({{2, 4}, 2, Method::Euler, 0}, 233.3333f, 260), 286.6667, 1e-3);
+  EXPECT_NEAR(extrapolation::magnification(euler), 0.5 + 4 + 4.5, 1e-9);
 }
 
 TEST(Multistep, DebugSwitchesKeepTheExtrapolatedValue) {

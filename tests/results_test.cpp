@@ -107,6 +107,7 @@ Outcome simulate(const std::vector<ResultVariable>& variables, int subintervals,
 
   Outcome run;
   run.data.values.assign(1, std::vector<float>(3, 100));
+  startingData = run.data;
   const double length = 1.0 / subintervals;
   for (kgpf1.subinterval = 1; kgpf1.subinterval <= subintervals; ++kgpf1.subinterval) {
     const double done = kgpf1.done = (kgpf1.subinterval - 1) * length;
@@ -439,7 +440,20 @@ TEST_F(Results, ValuesAreTestedAgainstTheirRange) {
   setup::options.extrapolatedOutOfRange = Severity::Fatal;
   DataVersion data;
   data.values.assign(2, {0, 1, 4});
+  startingData = data;
   EXPECT_FALSE(kgudex({{1, 2}, 2, Method::Euler, 0}, std::vector(2, data)).inRange);
+}
+/// The second good was all but gone, and is now less than nothing.
+TEST_F(Results, OnlyRoundingSeparatesAValueFromItsBoundAtTheEnd) {
+  rxinc1::csbound(1) = "GE 0";
+  startingData.values.assign(1, {5, 1e-6f, 5});
+  kgpf1 = {.subinterval = 1, .pass = 6, .steps = 6, .passes = 6};
+  for (const auto& [length, first] : {std::pair{0.5, -1e-6f}, {1.0, 0.0f}}) {
+    kgpf1.length = length;
+    std::vector<float> values{-1e-6f, -1e-6f, -1e-4f};
+    putOnBound(1, values);
+    EXPECT_THAT(values, ElementsAre(first, -1e-6f, -1e-4f));
+  }
 }
 TEST_F(Results, SubtotalsAddUpWhereResultsShowNoPattern) {
   kgpf1 = {};

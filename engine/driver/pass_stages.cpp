@@ -80,7 +80,10 @@ void Simulation::workOutCoefficients(Pass& pass) {
     formulas(pass);
   }
   kgwacv();
-  if (kgpf1.isFirstPass()) goesOn(areInRange(Tested::Initial), Tested::Initial);
+  if (kgpf1.isFirstPass()) {
+    if (options.simulation) startingData = currentData();
+    goesOn(areInRange(Tested::Initial), Tested::Initial);
+  }
   if (newtonVariable_ > 0 && options.simulation) tellErrors(pass);
 }
 
@@ -135,8 +138,8 @@ void Simulation::gatherShocks() {
   withAnswers(askResults, [this] { wanted_ = kgssim(kgpf1.calculations); });
   withAnswers(askDescription, [this] { description_ = uxvdcf(method()); });
   writeCommandFile();
-  accuracy_.emplace(variables_, AccuracyPlan{calculations(), wanted_.followed, wanted_.followsSome,
-                                             accuracyFile_ ? &*accuracyFile_ : nullptr});
+  accuracy_.emplace(variables_, AccuracyPlan{extrapolation::calculationsOf(options), wanted_.followed,
+                                             wanted_.followsSome, accuracyFile_ ? &*accuracyFile_ : nullptr});
 }
 
 void Simulation::deliver(Pass& pass, EquationSystem& system) {

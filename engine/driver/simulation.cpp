@@ -33,7 +33,7 @@ Simulation::Simulation(const RunFiles& files) : files_(files), subintervals_(fil
     solutionFile_.emplace(files.solution);
     coefficientFiles.timeStamp = solutionFile_->created();
   }
-  if (!files.accuracy.empty()) accuracyFile_.emplace(files.accuracy, calculations());
+  if (!files.accuracy.empty()) accuracyFile_.emplace(files.accuracy, extrapolation::calculationsOf(options));
 }
 
 void Simulation::run() {
@@ -140,7 +140,7 @@ SolutionParts Simulation::extrapolate() {
   const StageTimer timer(options.solving.reportTimes && isNeeded, "extrapolation");
   if (isNeeded) say("\n ---> Beginning the extrapolation.");
   SolutionParts reached = accuracy_->kgpext(made_, results_);
-  const ExtrapolatedData updated = kgudex(calculations(), madeData_);
+  const ExtrapolatedData updated = kgudex(extrapolation::calculationsOf(options), madeData_);
   useData(updated.data);
   if (kgpf1.accurateRun) finishAccurateRun(reached, updated.data);
   attempt_.data = updated.accuracy.figures;
@@ -267,15 +267,6 @@ bool Simulation::goesOn(bool inRange, Tested which) {
 
 SimulationMethod Simulation::method() const {
   return {options.method, options.steps};
-}
-
-extrapolation::Calculations Simulation::calculations() const {
-  extrapolation::Calculations calculations;
-  std::ranges::copy(options.steps, calculations.steps.begin());
-  calculations.count = static_cast<int>(options.steps.size());
-  calculations.method = options.method;
-  calculations.requiredFigures = options.requiredFigures;
-  return calculations;
 }
 
 Pass Simulation::nextPass() const {

@@ -105,7 +105,6 @@ class Simulation {
   void finishAccurateRun(SolutionParts& reached, const DataVersion& data);
 
   SimulationMethod method() const;
-  extrapolation::Calculations calculations() const;
   Pass nextPass() const;
 
   const RunFiles& files_;

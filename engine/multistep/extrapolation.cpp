@@ -88,6 +88,15 @@ void warnOfOverflow() {
 
 }  // namespace
 
+Calculations calculationsOf(const Options& options) {
+  Calculations calculations;
+  std::ranges::copy(options.steps, calculations.steps.begin());
+  calculations.count = static_cast<int>(options.steps.size());
+  calculations.method = options.method;
+  calculations.requiredFigures = options.requiredFigures;
+  return calculations;
+}
+
 int kgnfa(float a, float b) {
   if (a == b) return machineFigures;
   if (!std::isfinite(a) || !std::isfinite(b)) return 0;
@@ -162,6 +171,13 @@ double kgrex1(const Calculations& calculations, const std::array<float, 3>& resu
 
 double kgrex1(const Calculations& calculations, float first, float second) {
   return fromTwo(fineness(calculations, 1), fineness(calculations, 2), first, second);
+}
+
+/// The results count in turn for and against that value.
+double magnification(const Calculations& calculations) {
+  if (calculations.count == 1) return 1;
+  return calculations.count == 2 ? kgrex1(calculations, -1, 1)
+                                 : kgrex1(calculations, {1, -1, 1}, Convergence::Confident);
 }
 
 }  // namespace extrapolation

@@ -17,6 +17,7 @@ struct Calculations {
   Method method = Method::Gragg;
   int requiredFigures = 0;  ///< figures of agreement that the user asks for; 0 none
 };
+Calculations calculationsOf(const Options& options);
 
 constexpr int machineFigures = 6;  ///< figures that a value carries
 
@@ -94,5 +95,8 @@ double kgrex1(const Calculations& calculations, float first, float second);
 /// The same for three results that have been judged. Where they show no pattern, it is their mean or the
 /// last.
 double kgrex1(const Calculations& calculations, const std::array<float, 3>& results, Convergence convergence);
+
+/// How many times larger the rounding of the results can be in the value that they point to.
+double magnification(const Calculations& calculations);
 
 }  // namespace extrapolation

@@ -4,8 +4,11 @@
 
 #include <algorithm>
 #include <array>
+#include <cmath>
+#include <limits>
 
 #include "dataio/values.h"
+#include "multistep/extrapolation.h"
 #include "registry/assertions.h"
 #include "registry/components.h"
 #include "registry/rxinc1.h"
@@ -31,10 +34,23 @@ constexpr std::array<Kind, 3> kinds{
      {"Updated", "W-Updated value out of range", &Options::updatedOutOfRange},
      {"Extrapolated", "W-Extrapolated value out of range", &Options::extrapolatedOutOfRange}}};
 
+/// What the model asks of every value of a coefficient.
+struct Range {
+  std::string_view comparison, limit;
+  float bound;
+};
+Range rangeOf(int coefficient) {
+  const std::string_view range = rxinc1::csbound(coefficient), limit = range.substr(3);
+  const auto bound = ovchtr(limit);
+  require(bound.has_value(), "E-Not a real");
+  return {range.substr(0, 2), limit, *bound};
+}
+
 using Place = std::span<const float>::iterator;
 
 /// The first value from here on that doesn't keep to its bound; the end if all do.
-Place firstOutside(Place here, Place end, std::string_view comparison, float bound) {
+Place firstOutside(Place here, Place end, const Range& range) {
+  const auto& [comparison, limit, bound] = range;
   const auto first = [&](auto isOutside) { return std::find_if(here, end, isOutside); };
   if (comparison == "GE") return first([bound](float value) { return value < bound; });
   if (comparison == "GT") return first([bound](float value) { return value <= bound; });
@@ -43,7 +59,28 @@ Place firstOutside(Place here, Place end, std::string_view comparison, float bou
   return first([bound](float value) { return value >= bound; });
 }
 
+/// How large the error by rounding can be by now, as a part of what a value was at the start: each pass may
+/// have rounded half a unit in its last figure, and extrapolation magnifies that.
+double mostRounding() {
+  const int passes = kgpf1.subinterval * (kgpf1.passes + 1);
+  return passes * extrapolation::magnification(extrapolation::calculationsOf(setup::options)) *
+         std::numeric_limits<float>::epsilon() / 2;
+}
+
 }  // namespace
+
+void putOnBound(int coefficient, std::span<float> values) {
+  if (!rxinc1::csrange(coefficient) || !kgpf1.reachesEnd()) return;
+  const Range range = rangeOf(coefficient);
+  const bool isLeast = range.comparison.starts_with('G');
+  const double rounding = mostRounding();
+  const std::vector<float>& before = startingData.values(coefficient);
+  for (std::size_t i = 0; i < values.size(); ++i) {
+    const double missing = isLeast ? range.bound - values[i] : values[i] - range.bound;
+    if (missing > 0 && missing <= rounding * std::max(std::abs(before[i]), std::abs(range.bound)))
+      values[i] = range.bound;
+  }
+}
 
 bool kgcuv(int coefficient, std::span<const float> values, Tested which) {
   Routine here{"KGCUV"};
@@ -52,21 +89,18 @@ bool kgcuv(int coefficient, std::span<const float> values, Tested which) {
   const Options& options = setup::options;
   const Severity severity = options.*kind.severity;
   if (!rxinc1::csrange(coefficient) || severity == Severity::Ignore) return true;
-  const std::string_view range = rxinc1::csbound(coefficient), comparison = range.substr(0, 2),
-                         limit = range.substr(3);
-  const auto bound = ovchtr(limit);
-  require(bound.has_value(), "E-Not a real");
-  Place outside = firstOutside(values.begin(), values.end(), comparison, *bound);
+  const Range range = rangeOf(coefficient);
+  Place outside = firstOutside(values.begin(), values.end(), range);
   if (outside == values.end()) return true;
   if (!options.automatic.on) noteWarning(kind.warning);
   while (outside != values.end()) {
     if (++rangeFailures[tested] <= mostShown || options.automatic.on || debugs("all out of range")) {
       say("\n %% Test that {} values of {} {} {} fails since", lowerCase(kind.name),
-          rxinc1::csnam(coefficient), comparison, limit);
+          rxinc1::csnam(coefficient), range.comparison, range.limit);
       say("   {}={}", kgcvac(CoefficientNo{coefficient}, outside - values.begin() + 1), *outside);
     }
     if (which != Tested::Initial && !debugs("all out of range")) break;
-    outside = firstOutside(outside + 1, values.end(), comparison, *bound);
+    outside = firstOutside(outside + 1, values.end(), range);
   }
   return severity == Severity::Warn;
 }
@@ -80,7 +114,9 @@ bool areInRange(Tested which) {
       all &= kgcuv(c, kgcuvtv(CoefficientNo{c}), which);
     } else {
       const View updated = ssutp(c);
-      all &= kgcuv(c, {updated.reals(), static_cast<std::size_t>(updated.count())}, which);
+      const std::span values(updated.reals(), static_cast<std::size_t>(updated.count()));
+      putOnBound(c, values);
+      all &= kgcuv(c, values, which);
     }
   }
   return all;

@@ -17,7 +17,6 @@ namespace {
 using setup::options;
 
 constexpr double almostWhole = 0.9999995;  ///< a subinterval that leads so far is taken to the end
-constexpr double nextToNothing = 1e-5;     ///< so small a part of the simulation can't spoil its results
 constexpr double mostGrowth = 2;
 
 }  // namespace
@@ -90,10 +89,8 @@ bool Subintervals::isDeemedInaccurate() {
   return true;
 }
 
-/// What leaves its range in the very last piece does so by rounding: it is to end at its bound.
 bool Subintervals::isTakenAnyway() const {
-  const bool isExcused = automatic_.continuesAtShortest || 1 - done_ < nextToNothing;
-  return isExcused && ofNextAttempt(shortened(false, 0)) == length_;
+  return automatic_.continuesAtShortest && ofNextAttempt(shortened(false, 0)) == length_;
 }
 
 Decision Subintervals::kgacok(const Attempt& attempt) {
@@ -104,8 +101,7 @@ Decision Subintervals::kgacok(const Attempt& attempt) {
     isRefused_ = false;
     return Decision::Accepted;
   }
-  const bool isJudged =
-      attempt.finished && (attempt.inRange || (!automatic_.continuesAtShortest && isTakenAnyway()));
+  const bool isJudged = attempt.finished && attempt.inRange;
   const double accuracy = isJudged ? accuracyOf(attempt) : 0;
   isRefused_ = !isJudged || accuracy < automatic_.percent || isDeemedInaccurate();
   if (isJudged) {

@@ -33,7 +33,7 @@ class Subintervals {
   bool isBrokenOff();
 
   /// Whether the results of the current attempt count even if they aren't good: it can't be any shorter, and
-  /// the user wants to go on or next to nothing is left to do.
+  /// the user wants to go on.
   bool isTakenAnyway() const;
 
   /// Whether the results of the current subinterval are good enough; decides how long the next attempt is.

@@ -107,6 +107,7 @@ ExtrapolatedData kgudex(const extrapolation::Calculations& calculations, std::sp
   for (int c = 1; c <= result.data.values.size(); ++c) {
     if (made.front().values(c).empty()) continue;
     problem |= extrapolate(c, calculations, made, result.data.values(c), files(file(c)));
+    putOnBound(c, result.data.values(c));
     result.inRange &= kgcuv(c, result.data.values(c), Tested::Extrapolated);
   }
   result.accuracy = showSummaries(files);

@@ -40,6 +40,9 @@ struct RunPosition {
     return subinterval == 1 && attempt <= 1 && !accurateRun && calculation == 1 && pass == 1 &&
            correction == 0 && kind == PassKind::Simulation;
   }
+
+  /// Whether the updates of this pass lead the data to the end of the whole shock.
+  bool reachesEnd() const { return done + length == 1 && pass >= steps; }
 };
 
 inline RunPosition kgpf1;

@@ -126,10 +126,20 @@ TEST_F(AutomaticAccuracyRun, KeepsValuesInTheirRange) {
 }
 
 TEST_F(AutomaticAccuracyRun, SellsAllThatIsInStore) {
-  const std::string shocks = commands(
-      "shock need = uniform 5 ;\nshock delStock = -5 0 ;\nsteps = 3 5 7 ;\nautomatic accuracy = yes ;\n");
-  simulate(MARKET, shocks);
-  EXPECT_NEAR(har::Reader("after.har").reals("STOK").values[0], 0, 1e-5);
+  const std::string accuracy = "steps = 3 5 7 ;\nautomatic accuracy = yes ;\n";
+  simulate(MARKET, commands("shock need = uniform 5 ;\nshock delStock = -5 0 ;\n" + accuracy));
+  EXPECT_EQ(har::Reader("after.har").reals("STOK").values[0], 0);
+  // The next year starts from there.
+  std::filesystem::rename("after.har", "market.har");
+  simulate(MARKET, commands("shock need = uniform 5 ;\n" + accuracy));
+}
+
+TEST_F(AutomaticAccuracyRun, RefusesAnEndWithoutASolution) {
+  const Ending ending = run(CROWD, "run",
+                            "exogenous delRoom ;\nrest endogenous ;\nshock delRoom = -1 ;\n"
+                            "verbal description = No room;\nautomatic accuracy = yes ;\n");
+  EXPECT_EQ(ending.status, 1);
+  EXPECT_THAT(ending.told, HasSubstr("E-Insufficient accuracy"));
 }
 
 TEST_F(AutomaticAccuracyRun, PassesByWhereThereIsNoSolution) {
