@@ -1,0 +1,11 @@
+#pragma once
+// Decides what becomes of the model's data: what is read, given at first or updated.
+
+#include "parser/model_tree.h"
+
+/// Finds out which formulas of data run only once, and refuses those that would spoil data in every pass.
+void settleData(language::Model& model);
+/// Puts the writes of the new values behind each update, and those of data that no update changes before the
+/// update of the next coefficient by number. Each of these coefficients counts as a routine behind the given
+/// one.
+void writeUpdatedData(language::Model& model, int routine);
