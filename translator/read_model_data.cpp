@@ -36,7 +36,7 @@ Statement updatedWrite(const Statement& source) {
   write.number = source.number;
   write.item = source.item;
   write.source = source.source;
-  write.place = source.updatedPlace();
+  write.place = source.destination();
   if (!isRead(source)) return write;
   write.byElements = source.byElements;
   write.indices = source.indices;
@@ -87,7 +87,7 @@ std::vector<int> lasting(const Model& model) {
 bool isUpdated(const Model& model, int file) {
   if (file > 0 && numbered(model.files, file).origin == FileOrigin::ForUpdates) return true;
   return std::ranges::any_of(model.formulas, [&](const Statement& one) {
-    return isRead(one) && one.updatedPlace().file == file && numbered(model.coefficients, one.number).updated;
+    return isRead(one) && one.destination().file == file && numbered(model.coefficients, one.number).updated;
   });
 }
 

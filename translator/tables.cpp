@@ -192,7 +192,7 @@ void fillReadsAndWrites(const language::Model& model) {
       rdinit.push_back(true);
       rdhd.push_back(statement.place.header);
       rdlnm.push_back(coefficient.label);
-      const int updatedFile = statement.updatedPlace().file;
+      const int updatedFile = statement.destination().file;
       if (coefficient.updated) fludst(updatedFile > 0 ? updatedFile : numfl() + 1) = true;
     } else if (statement.kind == Kind::Write) {
       language::enterWrite(statement);

@@ -50,7 +50,7 @@ void declareFiles(language::Model& model) {
   for (int t = 1; t <= numtr(); ++t) {
     uses(language::Statement::Kind::Transfer, trfln1(t), trhd(t));
     model.formulas.back().toUpdated = trfln2(t) < 0;
-    model.formulas.back().toFile = std::max(0, trfln2(t));
+    model.formulas.back().otherPlace.file = std::max(0, trfln2(t));
   }
 }
 

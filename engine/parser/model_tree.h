@@ -224,10 +224,10 @@ struct Statement {
   bool initial = false;  ///< only in the first pass
   bool postSimulation = false;
   Place place;               ///< Read, Write, MappingRead, Transfer; none for updated data that no file holds
-  int toFile = 0;            ///< Transfer
   bool toUpdated = false;    ///< Transfer: to the updated version of the file that it comes from
   bool onlyIfThere = false;  ///< Read, Transfer: the header may be missing
-  Place otherPlace;          ///< Read, Formula: where updated values go, if they don't go back
+  /// Read, Formula: where updated values go, if they don't go back. Transfer: the new file.
+  Place otherPlace;
   Quantity quantity = Quantity::Coefficient;  ///< what number is, if it is an array; or a set to write
   bool byElements = false;                    ///< Read, Write: of a set mapping, as names of elements
   bool updated = false;                       ///< Write: puts values into the updated data after the updates
@@ -245,8 +245,9 @@ struct Statement {
 
   /// The coefficient or variable that it makes, reads or shows.
   Named array() const { return {quantity, number}; }
-  /// Where its updated values go.
-  const Place& updatedPlace() const { return otherPlace.file != 0 ? otherPlace : place; }
+  /// Where the data go: those of a write or a transfer, and the updated values of what is read or given at
+  /// first.
+  const Place& destination() const { return otherPlace.file != 0 ? otherPlace : place; }
   bool isOfAllSets() const { return quantity == Quantity::Set && number == 0; }
 };
 

@@ -298,10 +298,7 @@ void StatementReader::checkTarget(const Statement& statement, std::size_t positi
            (s.place.header == rxinc5::allUnread || s.place.header == rxinc5::allUnwritten);
   };
   const bool isUpdated = statement.toUpdated;
-  const auto targetOf = [](const Statement& s) {
-    return s.kind == Kind::Transfer && !s.toUpdated ? s.toFile : s.place.file;
-  };
-  const int target = targetOf(statement);
+  const int target = statement.destination().file;
   const auto noteTwice = [&](std::string_view what) {
     note(position,
          filled(" A previous {} to the\n  same header \"{}\" on {} '{}'.", what, statement.place.header,
@@ -311,7 +308,7 @@ void StatementReader::checkTarget(const Statement& statement, std::size_t positi
     const bool isTransfer = other.kind == Kind::Transfer;
     const bool writesThere =
         isTransfer ? other.toUpdated == isUpdated : !isUpdated && other.kind == Kind::Write;
-    if (!writesThere || targetOf(other) != target) continue;
+    if (!writesThere || other.destination().file != target) continue;
     if (statement.isOfAllSets()) {
       return note(position,
                   " Cannot WRITE(ALLSETS) to this file since is\n  an earlier write to this same file.");

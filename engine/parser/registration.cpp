@@ -99,7 +99,7 @@ void enterTransfer(const Statement& statement) {
   using namespace rxinc5;
   trhd.push_back(statement.place.header);
   trfln1.push_back(statement.place.file);
-  trfln2.push_back(statement.toUpdated ? -statement.place.file : statement.toFile);
+  trfln2.push_back(statement.toUpdated ? -statement.place.file : statement.otherPlace.file);
   trifheaderexists.push_back(statement.onlyIfThere);
 }
 

@@ -443,10 +443,10 @@ void StatementReader::transfer() {
            "  Use \"Transfer Unread (etc)\" instead.");
     }
   } else {
-    statement.toFile =
+    statement.otherPlace.file =
         transferFile(FileOrigin::New, " Expecting logical name of file data is to be transferred to.");
   }
-  if (statement.place.file != 0 && (statement.toUpdated || statement.toFile != 0))
+  if (statement.place.file != 0 && (statement.toUpdated || statement.otherPlace.file != 0))
     checkTarget(statement, position);
   end();
   statement.number =
