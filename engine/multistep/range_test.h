@@ -28,8 +28,8 @@ void putOnBound(int coefficient, std::span<float> values);
 /// the user doesn't take that for a mere warning.
 bool kgcuv(int coefficient, std::span<const float> values, Tested which);
 
-/// Tests the initial or the updated values of all coefficients. Updated ones that only rounding keeps from their bound
-/// stand on it from then on.
+/// Tests the initial or the updated values of all coefficients. Updated ones that only rounding keeps from
+/// their bound stand on it from then on.
 bool areInRange(Tested which);
 
 /// Tells what follows when values were outside: the run ends, unless automatic accuracy takes them all the
