@@ -106,6 +106,17 @@ TEST_F(Quota, StatesAndSubtotalsAreKept) {
                                    "LB-PRE", "LB-POST"));
 }
 
+TEST_F(Quota, AClosureNeedsNoSimulation) {
+  const std::string
+      shocked = commands({50, 10, -10, -40}, 0, "simulation = no ;\n"),
+      alone = "exogenous p_SPENT p_PRICE p_LIMIT $del_Newton ;\nrest endogenous ;\nsimulation = no ;\n";
+  for (const std::string& closure : {shocked, alone}) {
+    const Ending ending = run(QUOTA, "run", closure);
+    EXPECT_EQ(ending.status, 0) << ending.told;
+    EXPECT_THAT(ending.told, testing::HasSubstr("(Completed specifying a closure.)"));
+  }
+}
+
 /// Without an approximate run the user's closure can hold states itself.
 TEST_F(Quota, StatesCanBeHeldByTheClosure) {
   SolutionReader solution =
