@@ -9,6 +9,7 @@
 #include "multistep/range_test.h"
 #include "observed.h"
 #include "registry/assertions.h"
+#include "support/arithmetic.h"
 #include "support/failure.h"
 #include "support/log.h"
 #include "support/messages.h"
@@ -69,6 +70,32 @@ TEST_F(ServantsTest, HandBackTheirResults) {
   EXPECT_EQ(ovbas1::warnings, 2);
   EXPECT_EQ(ovbas1::lastWarning, "W-Late");
   EXPECT_THAT(told, Not(HasSubstr("At work")));  // this is for the LOG file
+}
+
+/// The LOG file of a run shows the first 20, whoever met them.
+TEST_F(ServantsTest, CountArithmeticProblemsTogether) {
+  const std::filesystem::path log = "problems.log";
+  ovbas1::arithmeticproblemfatal = false;
+  Servants servants(inaccurate);
+  EXPECT_EQ(failureWhile([&] {
+              chooseLogName(log);
+              ovtlog();
+              ovplog();
+              for (const int number : {2, 3}) {
+                servants.start(number, [] {
+                  for (int i = 0; i < 15; ++i) {
+                    std::feraiseexcept(FE_OVERFLOW);
+                    ovaprw();
+                  }
+                  return FinishedCalculation{};
+                });
+              }
+              for (const int number : {2, 3}) servants.collect(number);
+            }),
+            "");
+  EXPECT_EQ(ovbas1::numberarithmeticproblemsfound, 30);
+  EXPECT_EQ(countOf("%%WARNING. Have enc", contentOf(log)), 20);
+  std::filesystem::remove(log);
 }
 
 TEST_F(ServantsTest, StopWhenOneCantFinish) {

@@ -12,7 +12,6 @@
 #include "multistep/range_test.h"
 #include "registry/assertions.h"
 #include "setup/options.h"
-#include "support/arithmetic.h"
 #include "support/clock.h"
 #include "support/failure.h"
 #include "support/log.h"
@@ -26,7 +25,7 @@ constexpr int hasReported = 0, hasFailed = 1, hasStopped = 3, hasFault = 4, bySi
 
 struct Report {
   Servants::Outcome outcome;
-  std::array<int, 5> counted{};
+  std::array<int, 4> counted{};
   std::string lastWarning;
 };
 
@@ -112,8 +111,8 @@ void Servants::kgaslf(const Servant& servant, bool endedEarly, std::string_view 
 }
 
 Servants::Servants(int& inaccurateEquations)
-    : counters_{&inaccurateEquations, &ovbas1::warnings, &ovbas1::numberarithmeticproblemsfound,
-                &kgbas1::naswn, &rangeFailures[static_cast<std::size_t>(Tested::Updated)]} {}
+    : counters_{&inaccurateEquations, &ovbas1::warnings, &kgbas1::naswn,
+                &rangeFailures[static_cast<std::size_t>(Tested::Updated)]} {}
 
 void Servants::start(int calculation, const std::function<Outcome()>& work) {
   Routine here{"KGSTSL"};

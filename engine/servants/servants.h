@@ -45,7 +45,7 @@ class Servants {
     SharedFile values;  ///< that its failing statements have used
     ChildProcess process;
   };
-  using Counters = std::array<int*, 5>;
+  using Counters = std::array<int*, 4>;
 
   static void kgaslf(const Servant& servant, bool endedEarly, std::string_view end = {});
   void endAll();

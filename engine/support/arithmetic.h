@@ -13,6 +13,7 @@
 #include <string_view>
 #include <vector>
 
+#include "support/shared_count.h"
 #include "support/statement_kind.h"
 
 /// What the model's language does not allow.
@@ -63,8 +64,8 @@ inline std::function<void(bool withText)> explain;
 }  // namespace aritherror
 
 namespace ovbas1 {
-inline bool arithmeticproblemfatal = true;  ///< false: problems are warnings
-inline int numberarithmeticproblemsfound = 0;
+inline bool arithmeticproblemfatal = true;         ///< false: problems are warnings
+inline SharedCount numberarithmeticproblemsfound;  ///< in the run, its servants included
 inline bool intarithproblem = false;  ///< guarded integer arithmetic has overflowed since the last check
 }  // namespace ovbas1
 
