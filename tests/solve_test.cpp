@@ -237,6 +237,18 @@ INSTANTIATE_TEST_SUITE_P(
                             }}),
     [](const auto& variant) { return variant.param.name; });
 
+/// Rounding in an equation of large numbers doesn't hide what refinement wins in the others.
+TEST(Solve, IsAsExactBesideEquationsOfLargeNumbers) {
+  Random random(1);
+  for (int round = 0; round < 50; ++round) {
+    const float a = random.value(), b = random.value(), large = 5e6F * random.value();
+    const LeftSide left =
+        leftSide(3, {{1, 1, a}, {1, 2, b}, {2, 1, a}, {2, 2, 1.001F * b}, {3, 1, large}, {3, 3, large}});
+    const std::vector<float> right = {random.value(), random.value(), large * random.value()};
+    EXPECT_LT(errorOf(Simulation().solve(left, right), fullSolution(left, right)), 1e-7);
+  }
+}
+
 TEST(Solve, SolvesAllRightSidesTogetherAsOneByOne) {
   Random random(7);
   const LeftSide left = random.system(120, 50, 3);
@@ -704,7 +716,7 @@ TEST(Solve, AsksForNoMoreMemoryThanIsFree) {
 TEST(Solve, DebugSwitchesShowHowItGoes) {
   const std::vector<float> right(6, 2e7F);
   for (const auto& [number, text] : {std::pair{7, "(\"Condition\" estimate="},
-                                     {10, "[Refinement 1: sum of residuals"},
+                                     {10, "[Refinement 1: sum of corrections"},
                                      {24, "MA50C. Large value. I=1"},
                                      {31, "INFO(1) = -7"},
                                      {38, "INFO(1) = -7"},

@@ -1,11 +1,15 @@
 // Solution of all right-hand sides of a pass with the same factors. The factors are only as exact as single
 // precision and the pivots allow, so the solution is refined: what is left of each equation, summed in double
-// precision, is solved for again and added, as long as less is left each time. Results that moved a lot on
+// precision, is solved for again and added, as long as these corrections shrink. Results that moved a lot on
 // the way, and equations that are still not satisfied, are worth a warning.
+//
+// How much is left of the equations wouldn't tell when to stop: rounding leaves more of one in dollars than
+// any error does of one in percent.
 
 #include <algorithm>
 #include <array>
 #include <cmath>
+#include <limits>
 
 #include "solve/pass_system.h"
 #include "support/allocation.h"
@@ -26,6 +30,10 @@ namespace {
 
 constexpr int mostReported = 10;
 constexpr int mostRefinements = 10, mostOlderRefinements = 16;
+/// Corrections that don't shrink to this part of those before are no better than rounding.
+constexpr double mostOfLast = 0.9;
+/// A component that is smaller beside the largest one is the difference of others, with their rounding.
+constexpr double negligible = 1e-6;
 
 /// Up to Width right-hand sides at once; the values of an equation stand together.
 template <int Width>
@@ -33,7 +41,7 @@ class Columns {
  public:
   Columns(const PassSystem& system, const lu::Factors& factors, ColumnRoom& room)
       : s_(system), factors_(factors), room_(room) {
-    for (auto* list : {&right_, &solution_, &left_, &next_, &largest_, &terms_, &solved_})
+    for (auto* list : {&right_, &solution_, &left_, &largest_, &terms_, &solved_})
       allocation::resize(*list, size());
     allocation::resize(sum_, size());
   }
@@ -71,8 +79,8 @@ class Columns {
 
  private:
   struct Progress {
-    double sum = 0, largest = 0;  ///< of what is left of the equations
-    int bad = 0, accepted = 0;
+    double sum = std::numeric_limits<double>::infinity();  ///< of the last corrections
+    int accepted = 0;
     bool done = false;
   };
 
@@ -120,71 +128,63 @@ class Columns {
   void findTerms(const std::vector<float>& solution);
 
   void refine() {
-    next_ = solution_;
     for (std::size_t i = 0; i < largest_.size(); ++i) largest_[i] = std::abs(solution_[i]);
     std::array<Progress, Width> progress;
-    for (int step = 1;; ++step) {
-      findLeft(next_);
-      if (debugs("relative residuals")) findTerms(next_);
-      bool goOn = false;
-      for (int c = 0; c < count_; ++c) {
-        judge(c, step, progress[c]);
-        goOn = goOn || !progress[c].done;
-      }
-      if (!goOn) break;
+    for (bool goesOn = true; goesOn;) {
+      findLeft(solution_);
+      const std::vector<float> left = debugs("condition") ? left_ : std::vector<float>();
       useFactors(left_);
+      goesOn = false;
       for (int c = 0; c < count_; ++c) {
         if (progress[c].done) continue;
-        for (int i = 0; i < s_.size(); ++i) {
-          next_[at(i, c)] += left_[at(i, c)];
-          largest_[at(i, c)] = std::max(largest_[at(i, c)], std::abs(next_[at(i, c)]));
-        }
+        if (debugs("condition")) tellCondition(c, progress[c].accepted + 1, left);
+        correct(c, progress[c]);
+        goesOn = goesOn || !progress[c].done;
       }
     }
-    if (!debugs("relative residuals") || s_.settings.older) return;
+    if (!debugs("refinements") || s_.settings.older) return;
     for (int c = 0; c < count_; ++c) say(" [Number of iterations in MA48C was {}.]", progress[c].accepted);
   }
 
-  /// How much more the last correction has moved the solution than its residual was, both relative to what
-  /// they belong to.
-  void tellCondition(int c, int step, double residual) const {
-    float correction = 0, solution = 0, right = 0;
-    for (int i = 0; i < s_.size(); ++i) {
-      correction = std::max(correction, std::abs(next_[at(i, c)] - solution_[at(i, c)]));
-      solution = std::max(solution, std::abs(solution_[at(i, c)]));
-      right = std::max(right, std::abs(right_[at(i, c)]));
-    }
-    if (solution == 0 || right == 0 || residual == 0) return;
-    say("(\"Condition\" estimate={}, Iteration number={})", correction / solution / (residual / right), step);
+  float largestOf(const std::vector<float>& values, int c) const {
+    float largest = 0;
+    for (int i = 0; i < s_.size(); ++i) largest = std::max(largest, std::abs(values[at(i, c)]));
+    return largest;
   }
 
-  /// Accepts the latest solution of a column if less is left of its equations, and decides whether to go on.
-  void judge(int c, int step, Progress& last) {
-    if (last.done) return;
-    double sum = 0, largest = 0;
-    const bool relative = debugs("relative residuals");  // to the terms of each equation
+  /// How much more a correction moves the solution than was left of the equations, both relative to what they
+  /// belong to.
+  void tellCondition(int c, int step, const std::vector<float>& left) const {
+    const float solution = largestOf(solution_, c), right = largestOf(right_, c), rest = largestOf(left, c);
+    if (solution == 0 || right == 0 || rest == 0) return;
+    say("(\"Condition\" estimate={}, Iteration number={})", largestOf(left_, c) / solution / (rest / right),
+        step);
+  }
+
+  /// Adds the corrections to the solution of a column if they are smaller than the last ones, and decides
+  /// whether to go on.
+  void correct(int c, Progress& last) {
+    const double least = negligible * largestOf(solution_, c);
+    double sum = 0, largest = 0;  // relative to the components
     for (int i = 0; i < s_.size(); ++i) {
-      double size = std::abs(static_cast<double>(left_[at(i, c)]));
-      if (relative && size > 0) size /= std::abs(right_[at(i, c)]) + static_cast<double>(terms_[at(i, c)]);
-      sum += size;
-      largest = std::max(largest, size);
+      const float correction = std::abs(left_[at(i, c)]);
+      if (correction == 0) continue;
+      const double part = correction / (std::abs(solution_[at(i, c)]) + least);
+      sum += part;
+      largest = std::max(largest, part);
     }
-    if (step > 1 && debugs("condition") && !relative) tellCondition(c, step, last.largest);
-    if (debugs("each refinement")) {
-      say(" [Refinement {}: sum of residuals {}, largest {}; {} got worse.]", step, sum, largest, last.bad);
-    }
-    if (step > 1) {
-      const bool better =
-          (sum < last.sum && largest <= last.largest) || (sum == last.sum && largest < last.largest);
-      if (!better) last.bad += (sum >= last.sum ? 1 : 0) + (largest >= last.largest ? 1 : 0);
-      last.done = last.bad > 1 || !std::isfinite(sum);
-      if (last.done) return;
-      for (int i = 0; i < s_.size(); ++i) solution_[at(i, c)] = next_[at(i, c)];
-      ++last.accepted;
+    if (debugs("each refinement"))
+      say(" [Refinement {}: sum of corrections {}, largest {}.]", last.accepted + 1, sum, largest);
+    last.done = sum == 0 || !(sum < mostOfLast * last.sum);
+    if (last.done) return;
+    for (int i = 0; i < s_.size(); ++i) {
+      solution_[at(i, c)] += left_[at(i, c)];
+      largest_[at(i, c)] = std::max(largest_[at(i, c)], std::abs(solution_[at(i, c)]));
     }
     last.sum = sum;
-    last.largest = largest;
-    last.done = largest == 0 || last.accepted == (s_.settings.older ? mostOlderRefinements : mostRefinements);
+    ++last.accepted;
+    last.done = largest <= std::numeric_limits<float>::epsilon() ||
+                last.accepted == (s_.settings.older ? mostOlderRefinements : mostRefinements);
   }
 
   const PassSystem& s_;
@@ -192,7 +192,7 @@ class Columns {
   int count_ = 0;
   ColumnRoom& room_;
   std::vector<float>&right_ = room_.right, &solution_ = room_.solution;
-  std::vector<float>&next_ = room_.next, &left_ = room_.left, &largest_ = room_.largest;
+  std::vector<float>&left_ = room_.left, &largest_ = room_.largest;
   std::vector<float>&terms_ = room_.terms, &solved_ = room_.solved;
   std::vector<double>& sum_ = room_.sum;
 };

@@ -38,10 +38,10 @@ struct KnownPivots {
 /// side by side.
 struct ColumnRoom {
   std::vector<float> right, solution;
-  std::vector<float> next, left;  ///< the solution being tried, what it leaves of the equations
-  std::vector<float> largest;     ///< largest value that each component has had
-  std::vector<float> terms;       ///< of each equation: sum of the sizes of its terms
-  std::vector<float> solved;      ///< and the largest solution in it
+  std::vector<float> left;     ///< what the solution leaves of the equations, then its correction
+  std::vector<float> largest;  ///< largest value that each component has had
+  std::vector<float> terms;    ///< of each equation: sum of the sizes of its terms
+  std::vector<float> solved;   ///< and the largest solution in it
   std::vector<double> sum;
 };
 

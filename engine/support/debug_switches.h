@@ -46,7 +46,7 @@ constexpr DebugSwitch debugSwitches[] = {
     {74, "new first step", "the first step of a refused subinterval is worked out anew"},
     {75, "refused subintervals stay", "the accuracy file keeps what it showed of refused subintervals"},
     {76, "all out of range", "every component out of its range is told"},
-    {77, "relative residuals", "refinement goes by what is left relative to the terms of each equation"},
+    {77, "refinements", "the number of refinements is told"},
     {81, "extra statements", "extra statements are counted"},
     {84, "updated values", "figures and code of every updated value are told"},
     {92, "pivot order", "new positions are always told in pivot order"},
