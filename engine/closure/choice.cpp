@@ -31,7 +31,7 @@ class NumberList {
   }
 
   void read() {
-    std::vector<bool> found(static_cast<std::size_t>(rxinc1::ncp(choice_.variable)) + 1);
+    std::vector<bool> found(rxinc1::ncp(choice_.variable) + 1);
     while (skipBlanks()) {
       const int first = number(), last = take('-') ? number() : first;
       if (choice_.outOfRange) return;
@@ -39,8 +39,8 @@ class NumberList {
         refuseNumber(" Input of the form M - N is only accepted if M is less than or equal to N.");
       }
       for (int n = first; n <= last; ++n) {
-        if (found[static_cast<std::size_t>(n)]) refuseNumber(filled(" Number {} is duplicated.", n));
-        found[static_cast<std::size_t>(n)] = true;
+        if (found[n]) refuseNumber(filled(" Number {} is duplicated.", n));
+        found[n] = true;
         choice_.components.push_back(n);
       }
       take(',');

@@ -21,7 +21,7 @@ constexpr float infinity = std::numeric_limits<float>::infinity();
 std::vector<int> placesIn(int coefficient, const std::vector<int>& sets, std::size_t components) {
   if (rxinc1::csstn(coefficient).empty()) return std::vector<int>(components, 1);
   const Section section = sectionOf(CoefficientNo{coefficient}, sets, {});
-  std::vector<int> all(static_cast<std::size_t>(section.full.product()));
+  std::vector<int> all(section.full.product());
   std::iota(all.begin(), all.end(), 1);
   std::vector<int> places = valuesIn(section, all.data());
   require(places.size() == components, "E-NCOMP/ESIZE problem");

@@ -71,7 +71,7 @@ void holdStates(const Complementarity& one, const DataVersion& start, const Data
     closure::shocks.add({variable, component, value, true});
   };
   for (int k = 1; k <= one.components(); ++k) {
-    const auto i = static_cast<std::size_t>(k - 1);
+    const int i = k - 1;
     const State state = to[i].state();
     closure::exogenous.set(one.release, k, false);
     if (state == State::Between) {

@@ -166,14 +166,13 @@ Choice choiceByValues(const Instruction& statement, std::size_t word) {
   reach(word + 6);
   OpenFile file;
   const int components = rxinc1::ncp(choice.variable);
-  const har::Reals found =
-      forStatement([&] { return read(reference, static_cast<std::size_t>(components), file, closureFile); });
+  const har::Reals found = forStatement([&] { return read(reference, components, file, closureFile); });
   if (found.sizes.product() != components) {
     refuse("E-Unexpected amount of data on closure values file", "\n Expected {} values but found {}.",
            components, found.sizes.product());
   }
   for (int c = 1; c <= components; ++c) {
-    const float value = found.values[static_cast<std::size_t>(c - 1)];
+    const float value = found.values[c - 1];
     if (!std::isfinite(value)) {
       refuse("E-Error reading closure values file", "\n The value for {} is {}.",
              kgcvac(VariableNo{choice.variable}, c), value);

@@ -270,7 +270,7 @@ std::vector<float> levelsBefore(int variable, Meaning meaning) {
   if (link < 0) {
     const auto value = ovchtr(trimmed(rxinc1::vclevc(variable)));
     require(value.has_value(), "E-VCLEVC conversion error");
-    return std::vector<float>(static_cast<std::size_t>(rxinc1::ncp(variable)), *value);
+    return std::vector<float>(rxinc1::ncp(variable), *value);
   }
   const char* const keyword = meaning == Meaning::FinalLevel      ? "final_level"
                               : meaning == Meaning::Change        ? "change"

@@ -72,7 +72,7 @@ class ShockList {
   ShockList() {
     for (Selection& given : given_) given = Selection(condensedVariables());
     values_.resize(rxinc1::numvc());
-    for (const int v : given_[0].variables()) values_(v).resize(static_cast<std::size_t>(rxinc1::ncp(v)));
+    for (const int v : given_[0].variables()) values_(v).resize(rxinc1::ncp(v));
     if (const int gap = variableNamed("$del_Comp");
         gap > 0 && setup::options.complementarities.automaticShock) {
       given(Family::Ordinary).set(gap, 1);
@@ -158,7 +158,7 @@ void ShockList::choose(Choice& choice, Family family) {
 }
 
 void ShockList::take(int v, int c, float value, Family family, int statement) {
-  Given& given = values_(v)[static_cast<std::size_t>(c - 1)];
+  Given& given = values_(v)[c - 1];
   given.statement = statement;
   float& shock = given.value;
   const bool shockedBefore = family != Family::Ordinary && this->given(Family::Ordinary).has(v, c);
@@ -191,10 +191,9 @@ void ShockList::convert(ShockValues& given, const Choice& choice, const ShockKey
   const std::vector<float> levels = levelsBefore(v, meaning);
   for (std::size_t i = 0; i < given.values.size(); ++i) {
     const int c = choice.components[i];
-    double level = levels[static_cast<std::size_t>(c - 1)];
+    double level = levels[c - 1];
     if (keyword.family == Family::Additional && this->given(Family::Ordinary).has(v, c)) {
-      const double before =
-          values_(v)[static_cast<std::size_t>(c - 1)].value;  // it starts where that shock leads
+      const double before = values_(v)[c - 1].value;  // it starts where that shock leads
       level = rxinc1::vctp(v) != Measure::Percent ? level + before : level * (1 + before / 100);
     }
     given.values[i] = asShock(meaning, v, c, given.values[i], level);
@@ -223,7 +222,7 @@ void ShockList::carryOut(const Instruction& given, const ShockKeyword& keyword) 
   reach(choice.word);
   if (selecting) {
     std::vector<float> picked;
-    for (const int c : choice.components) picked.push_back(found.values[static_cast<std::size_t>(c - 1)]);
+    for (const int c : choice.components) picked.push_back(found.values[c - 1]);
     found.values = std::move(picked);
   }
   if (number > 0 && (found.isRate || keyword.valuesHeading))
@@ -251,7 +250,7 @@ void ShockList::finish() const {
     for (int c = 1; c <= rxinc1::ncp(v); ++c) {
       const bool isShocked =
           std::ranges::any_of(given_, [&](const Selection& given) { return given.has(v, c); });
-      const Given& given = values_(v)[static_cast<std::size_t>(c - 1)];
+      const Given& given = values_(v)[c - 1];
       if (isShocked) all.push_back({v, c, given.value, false, given.statement});
     }
   }

@@ -28,7 +28,7 @@ void Simulation::showClosure() {
       options.closureAnalysis == ClosureAnalysis::Alone ? "analyse-closure" : "policy-closure-analyse";
   say(" [This is \"simulation = {} ;\" run so skipping submatrices.]", kind);
   if (!files_.earlierClosure.empty()) showChangesAsShocks(files_.earlierClosure);
-  const Solution nothing(static_cast<std::size_t>(componentsOf(variables_)));
+  const Solution nothing(componentsOf(variables_));
   solutionFile_->write({.variables = variables_,
                         .method = method(),
                         .description = description_,

@@ -21,17 +21,16 @@ PassShocks Simulation::withCorrection(PassShocks shocks) const {
     fail("E-Newton variable not exogenous");
   }
   if (closure::shocks.components().has(newtonVariable_, 1)) fail("E-Newton variable should not be shocked");
-  shocks.front()[static_cast<std::size_t>(rxinc1::colbf(newtonVariable_))] = 1;
+  shocks.front()[rxinc1::colbf(newtonVariable_)] = 1;
   return shocks;
 }
 
 /// The shocks that are whole in every pass, since they close the gaps that the one before has left.
 PassShocks Simulation::gapShocks() {
-  PassShocks shocks(1, std::vector<float>(static_cast<std::size_t>(rxinc1::totcol)));
+  PassShocks shocks(1, std::vector<float>(rxinc1::totcol));
   for (const Shock& shock : closure::shocks) {
     if (rxinc1::vctp(shock.variable) != Measure::Latest) continue;
-    shocks.front()[static_cast<std::size_t>(rxinc1::colbf(shock.variable) + shock.component - 1)] =
-        shock.value;
+    shocks.front()[rxinc1::colbf(shock.variable) + shock.component - 1] = shock.value;
   }
   return shocks;
 }
@@ -64,7 +63,7 @@ bool Simulation::correct(Calculation& calculation, bool isLastStep) {
 /// The variable has done its work in this pass; it has no results.
 void Simulation::forgetCorrection(SolutionParts& step) const {
   for (const ResultVariable& variable : variables_) {
-    if (variable.number == newtonVariable_) step.front()[static_cast<std::size_t>(variable.start)] = 0;
+    if (variable.number == newtonVariable_) step.front()[variable.start] = 0;
   }
 }
 

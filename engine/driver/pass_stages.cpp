@@ -106,7 +106,7 @@ void Simulation::formulas(Pass& pass) {
     if (done == all) break;
     std::optional<har::Unnoticed> quietly;  // arrays are told with their statements
     if (!pass.echo) quietly.emplace();
-    done + 1 < all ? groups[static_cast<std::size_t>(done)](pass) : kgdeac(pass);
+    done + 1 < all ? groups[done](pass) : kgdeac(pass);
   }
   pass.echo = echo;
 }
@@ -334,10 +334,10 @@ PassShocks Simulation::shocksOf(const ShockShare& share) {
   PassShocks parts = system_.takeBackShocks();
   const std::span<const Subtotal> subtotals = subtotalsNow();
   parts.resize(subtotals.size() + 1);
-  for (std::vector<float>& part : parts) part.assign(static_cast<std::size_t>(rxinc1::totcol), 0);
+  for (std::vector<float>& part : parts) part.assign(rxinc1::totcol, 0);
   for (std::size_t i = 0; i < shocks.size(); ++i) {
     const Shock& shock = closure::shocks[i];
-    const auto column = static_cast<std::size_t>(rxinc1::colbf(shock.variable) + shock.component - 1);
+    const int column = rxinc1::colbf(shock.variable) + shock.component - 1;
     parts.front()[column] = shocks[i];
     for (std::size_t s = 0; s < subtotals.size(); ++s) {
       if (subtotals[s].components.has(shock.variable, shock.component)) parts[s + 1][column] = shocks[i];

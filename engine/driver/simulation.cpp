@@ -155,7 +155,7 @@ SolutionParts Simulation::extrapolate() {
 /// One multi-step calculation of the subinterval. Nothing if it can't be finished with a subinterval of this
 /// length.
 std::optional<FinishedCalculation> Simulation::solveCalculation() {
-  kgpf1.steps = options.steps[static_cast<std::size_t>(kgpf1.calculation - 1)];
+  kgpf1.steps = options.steps[kgpf1.calculation - 1];
   const StageTimer timer(options.solving.reportTimes, filled("all of this {}-step calculation", kgpf1.steps),
                          filled("all this {}-step calculation", kgpf1.steps));
   Calculation calculation(variables_, options.method, kgpf1.steps);

@@ -42,8 +42,8 @@ void AccuracyTally::add(const extrapolation::Verdict& verdict) {
   const auto code = static_cast<std::size_t>(verdict.convergence);
   ++values[code];
   leastFigures[code] = std::min(leastFigures[code], verdict.figures);
-  if (verdict.figures >= 0) ++figures[static_cast<std::size_t>(verdict.figures)];
-  ++levelsFigures[static_cast<std::size_t>(verdict.levelsFigures)];
+  if (verdict.figures >= 0) ++figures[verdict.figures];
+  ++levelsFigures[verdict.levelsFigures];
 }
 
 void AccuracyTally::add(const AccuracyTally& other) {

@@ -51,7 +51,7 @@ void AccuracyFile::tellContent(const extrapolation::Calculations& calculations) 
     std::string steps = "   ";
     for (int k = 0; k < calculations_; ++k) {
       if (k > 0) steps += ",  ";
-      steps += std::to_string(calculations.steps[static_cast<std::size_t>(k)]) + "-step";
+      steps += std::to_string(calculations.steps[k]) + "-step";
     }
     file_.writeLine("");
     file_.writeLine("  Results shown in the extrapolation part of this file are");

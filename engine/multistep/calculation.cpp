@@ -82,7 +82,7 @@ void kgcbs2(const std::vector<ResultVariable>& variables, const Solution& whole,
   bool problem = false;
   for (const ResultVariable& variable : variables) {
     for (int c = 0; c < variable.components; ++c) {
-      const auto i = static_cast<std::size_t>(variable.start + c);
+      const int i = variable.start + c;
       const double change = subinterval[i];
       switch (variable.type) {
         case Measure::Percent:

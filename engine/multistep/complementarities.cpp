@@ -40,7 +40,7 @@ bool isNear(const Complementarity& one, const Standing& standing, State state) {
 /// Warns when a component only just counts as being in its state.
 void checkAccuracy(const Complementarity& one, const std::vector<Standing>& now, const char* when) {
   for (int k = 1; k <= one.components(); ++k) {
-    const Standing& standing = now[static_cast<std::size_t>(k - 1)];
+    const Standing& standing = now[k - 1];
     const State state = standing.state();
     if (isNear(one, standing, state)) continue;
     warn(filled("W-At least one {}-sim state not very accurate", lowerCase(when)),
@@ -78,9 +78,7 @@ class Table {
   }
 
   void tellChanges() const {
-    const auto count = [this](int from, int to) {
-      return count_[static_cast<std::size_t>(from)][static_cast<std::size_t>(to)];
-    };
+    const auto count = [this](int from, int to) { return count_[from][to]; };
     const auto tell = [&count](int from, int to, int otherFrom, int otherTo) {
       say("  [Are {} changing from state {} to state {}, and\n       {} changing from state {} to state {}.]",
           count(from, to), from, to, count(otherFrom, otherTo), otherFrom, otherTo);
@@ -122,7 +120,7 @@ class Table {
   /// Components that end in a state.
   int total(int state) const {
     int sum = 0;
-    for (const auto& from : count_) sum += from[static_cast<std::size_t>(state)];
+    for (const auto& from : count_) sum += from[state];
     return sum;
   }
 
@@ -140,7 +138,7 @@ bool isWithinBounds(const Complementarity& one, int component, const Standing& s
   const bool isLow = standing.variable < standing.lower - slack(standing.lower);
   const bool isHigh = standing.variable > standing.upper + slack(standing.upper);
   if (!isLow && !isHigh) return true;
-  const int place = one.places[static_cast<std::size_t>(component - 1)];
+  const int place = one.places[component - 1];
   say(" %% Complementarity {}: Value of complementarity variable\n   {} after {} is {}.\n  This is {} than "
       "specified {} bound of {}\n    (so complementarity simulation has not worked).\n ",
       one.name, kgcvac(CoefficientNo{one.variableLevel}, place), run, standing.variable,
@@ -205,7 +203,7 @@ StateChanges Complementarities::kgcpsc(const DataVersion& before, const DataVers
   for (const Complementarity& one : all_) {
     const std::vector<Standing> from = standings(one, before), to = standings(one, after);
     for (int k = 1; k <= one.components(); ++k) {
-      const auto i = static_cast<std::size_t>(k - 1);
+      const int i = k - 1;
       if (from[i].state() == to[i].state()) continue;
       const double moment = momentOfChange(from[i], to[i]);
       changes.first = std::min(changes.first, moment);
@@ -226,8 +224,7 @@ void Complementarities::tellStates(const DataVersion& data) const {
   for (const Complementarity& one : all_) {
     const std::vector<Standing> now = standings(one, data);
     for (int k = 1; k <= one.components(); ++k) {
-      say(" Complementarity {}: Pre-step state is {}.", one.nameOf(k),
-          number(now[static_cast<std::size_t>(k - 1)].state()));
+      say(" Complementarity {}: Pre-step state is {}.", one.nameOf(k), number(now[k - 1].state()));
     }
   }
   say("\n End of pre-step state information which you may need\n  in order to analyse this singularity problem."
@@ -263,7 +260,7 @@ bool Complementarities::agree(const DataVersion& end) {
     const std::vector<Standing> now = standings(one, end);
     checkAccuracy(one, now, "Post");
     for (int k = 1; k <= one.components(); ++k) {
-      const auto i = static_cast<std::size_t>(k - 1);
+      const int i = k - 1;
       const State state = now[i].state(), held = held_[c][i];
       isRight &= isWithinBounds(one, k, now[i], "accurate simulation");
       if (state == held) continue;
@@ -302,7 +299,7 @@ void Complementarities::finish(const DataVersion& end) {
     say(" [Processing complementarity {}.]", one.name);
     const std::vector<Standing> from = standings(one, start_), to = standings(one, end);
     for (int k = 1; k <= one.components(); ++k) {
-      const auto i = static_cast<std::size_t>(k - 1);
+      const int i = k - 1;
       isBroken_ |= !isWithinBounds(one, k, to[i], "simulation");
       if (options().approximateRun || from[i].state() == to[i].state()) continue;
       say(" %% Complementarity {}: Post-sim state {}\n   is different from pre-sim state {}\n    so "

@@ -17,7 +17,7 @@ namespace {
 
 /// What the error of a calculation with n steps falls with.
 double fineness(const Calculations& calculations, int calculation) {
-  const double n = calculations.steps[static_cast<std::size_t>(calculation - 1)];
+  const double n = calculations.steps[calculation - 1];
   return calculations.method == Method::Euler ? n : n * n;
 }
 
@@ -36,14 +36,13 @@ class DecimalScale {
   DecimalScale() {
     for (int e = lowest; e <= 128; ++e) {
       const double power = std::floor(e * std::log10(2.0));
-      rows_[static_cast<std::size_t>(e - lowest)] = {std::pow(10.0, power + 1), std::pow(10.0, -power),
-                                                     std::pow(10.0, -power - 1)};
+      rows_[e - lowest] = {std::pow(10.0, power + 1), std::pow(10.0, -power), std::pow(10.0, -power - 1)};
     }
   }
   /// What a number is to be multiplied with. It must be a positive float.
   double operator()(double number) const {
     const auto exponent = static_cast<int>(std::bit_cast<std::uint64_t>(number) >> 52) - 1023;
-    const Row& row = rows_[static_cast<std::size_t>(exponent - lowest)];
+    const Row& row = rows_[exponent - lowest];
     return number < row.nextPower ? row.scale : row.nextScale;
   }
 

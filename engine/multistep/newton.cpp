@@ -10,13 +10,12 @@
 #include "support/failure.h"
 #include "support/messages.h"
 
-EquationErrors::EquationErrors(int variable)
-    : variable_(variable), errors_(static_cast<std::size_t>(rxinc1::totrow)) {}
+EquationErrors::EquationErrors(int variable) : variable_(variable), errors_(rxinc1::totrow) {}
 
 void EquationErrors::receive(int equation, int variable, std::span<const Entry> entries) {
   if (variable != variable_) return;
   for (const Entry& entry : entries) {
-    errors_[static_cast<std::size_t>(rxinc1::rowbf(equation) + entry.row - 1)] = entry.value;
+    errors_[rxinc1::rowbf(equation) + entry.row - 1] = entry.value;
   }
 }
 
@@ -26,7 +25,7 @@ void EquationErrors::kgrele(std::string_view heading) const {
   float squares = 0, sum = 0, largest = 0;
   int worst = 0;
   for (int row = 1; row <= rxinc1::totrow; ++row) {
-    const float error = errors_[static_cast<std::size_t>(row - 1)], size = std::abs(error);
+    const float error = errors_[row - 1], size = std::abs(error);
     if (size > setup::options.newton.leastError)
       say(" Newton error = {} in equation {}.", error, oveqn0(row));
     squares += error * error;
@@ -38,5 +37,5 @@ void EquationErrors::kgrele(std::string_view heading) const {
       std::sqrt(squares), sum);
   if (worst == 0) return;
   say(" Largest $del_Newton term is in equation {}.\n\n The $del_newton term in this is {}.", oveqn0(worst),
-      errors_[static_cast<std::size_t>(worst - 1)]);
+      errors_[worst - 1]);
 }

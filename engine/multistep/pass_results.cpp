@@ -33,7 +33,7 @@ class Block {
     for (const Solution& part : parts) {
       std::string line;
       for (int c = 1; c <= variable.components; ++c) {
-        const std::string value = accuracyField(part[static_cast<std::size_t>(variable.start + c - 1)]);
+        const std::string value = accuracyField(part[variable.start + c - 1]);
         if (isWhole) {
           line += ' ' + value;
           if (c % 5 == 0 || c == variable.components) text_.writeLine(line), line.clear();

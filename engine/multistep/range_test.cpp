@@ -114,7 +114,7 @@ bool areInRange(Tested which) {
       all &= kgcuv(c, kgcuvtv(CoefficientNo{c}), which);
     } else {
       const View updated = ssutp(c);
-      const std::span values(updated.reals(), static_cast<std::size_t>(updated.count()));
+      const std::span values(updated.reals(), updated.count());
       putOnBound(c, values);
       all &= kgcuv(c, values, which);
     }

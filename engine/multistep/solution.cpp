@@ -28,8 +28,7 @@ SolutionParts shortened(const std::vector<ResultVariable>& variables, SolutionPa
   for (Solution& solution : step) {
     for (const ResultVariable& variable : variables) {
       if (variable.type == Measure::Latest) continue;
-      const auto values = std::span(solution).subspan(static_cast<std::size_t>(variable.start),
-                                                      static_cast<std::size_t>(variable.components));
+      const auto values = std::span(solution).subspan(variable.start, variable.components);
       for (float& change : values) change *= part;
     }
   }
@@ -38,7 +37,7 @@ SolutionParts shortened(const std::vector<ResultVariable>& variables, SolutionPa
 
 void kgcmpv(const std::vector<ResultVariable>& variables, Solution& solution) {
   Routine here{"KGCMPV"};
-  solution.resize(static_cast<std::size_t>(componentsOf(variables)));
+  solution.resize(componentsOf(variables));
   for (const ResultVariable& variable : variables) {
     std::copy_n(ssvtp(variable.number).reals(), variable.components, solution.begin() + variable.start);
   }

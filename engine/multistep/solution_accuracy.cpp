@@ -61,7 +61,7 @@ std::array<float, 3> resultsOf(std::span<const SolutionParts> made, std::size_t 
 SolutionAccuracy::SolutionAccuracy(const std::vector<ResultVariable>& variables, AccuracyPlan plan)
     : variables_(variables), plan_(std::move(plan)) {
   if (kgpf1.subintervals == 1 && !setup::options.automatic.on) return;
-  const auto components = static_cast<std::size_t>(componentsOf(variables));
+  const int components = componentsOf(variables);
   components_.resize(components);
   for (auto* rates : {&movement_.largest, &movement_.mean, &movement_.earlierMean}) rates->resize(components);
 }
@@ -113,7 +113,7 @@ Solution SolutionAccuracy::kgrext(std::span<const SolutionParts> made, std::size
   bool problem = false;
   for (const ResultVariable& variable : variables_) {
     for (int c = 1; c <= variable.components; ++c) {
-      const auto i = static_cast<std::size_t>(variable.start + c - 1);
+      const int i = variable.start + c - 1;
       const std::array<float, 3> results = resultsOf(made, part, i);
       if (part == 0 && made.size() == 3) {
         const Verdict verdict =
@@ -183,7 +183,7 @@ AccuracyTally SolutionAccuracy::tellResults(std::span<const SolutionParts> made,
     for (int c = 1; c <= variable.components; ++c) {
       const bool isFollowed = plan_.followed.has(v, c);
       if (!isFollowed && !(showsShocked && closure::shocks.components().has(v, c))) continue;
-      const auto i = static_cast<std::size_t>(variable.start + c - 1);
+      const int i = variable.start + c - 1;
       const std::array<float, 3> results = resultsOf(made, part, i);
       Verdict verdict;
       if (made.size() == 3) {
@@ -236,7 +236,7 @@ void SolutionAccuracy::kgwoas() const {
   for (const ResultVariable& variable : variables_) {
     for (int c = 1; c <= variable.components; ++c) {
       if (!plan_.followed.has(variable.number, c)) continue;
-      const Component& record = components_[static_cast<std::size_t>(variable.start + c - 1)];
+      const Component& record = components_[variable.start + c - 1];
       overall.add(record.before);
     }
   }

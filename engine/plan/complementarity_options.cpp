@@ -129,7 +129,7 @@ void readTolerance(const Instruction& statement, const ToleranceKind& kind, std:
 /// The tolerances that are said for one complementarity win over those for all.
 void kgcpbt() {
   Routine here{"KGCPBT"};
-  std::vector<Setting> settings(static_cast<std::size_t>(rxcomp::numcp()) + 1);
+  std::vector<Setting> settings(rxcomp::numcp() + 1);
   for (const ToleranceKind& kind : toleranceKinds) {
     for (const Instruction* statement : takeAll({Phrase::made(filled("complementarity {} =", kind.name))})) {
       readTolerance(*statement, kind, settings);

@@ -40,7 +40,7 @@ void read(const WholeWord& row) {
     const auto found =
         std::ranges::find_if(words, [&](const std::string& word) { return sameName(word, *given); });
     if (found == words.end()) refuseWith(row.refusal, row.code);
-    for (const Effect& effect : row.effects) effect.take(static_cast<std::size_t>(found - words.begin()));
+    for (const Effect& effect : row.effects) effect.take(found - words.begin());
   }
   if (!given && !row.unsaid.empty()) return messages::write(row.unsaid, {});
   for (std::size_t word = 0; word < words.size(); ++word) {

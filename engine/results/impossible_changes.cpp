@@ -10,7 +10,7 @@ void tellImpossibleChanges(const std::vector<ResultVariable>& variables, const S
   std::string name;
   for (const ResultVariable& variable : variables) {
     for (int c = 1; variable.type == Measure::Percent && c <= variable.components; ++c) {
-      const float change = result[static_cast<std::size_t>(variable.start + c - 1)];
+      const float change = result[variable.start + c - 1];
       if (change >= all) continue;
       ++found;
       if (change >= worst) continue;

@@ -16,7 +16,7 @@ Levels kgorlv(const std::vector<ResultVariable>& variables) {
   Levels levels;
   for (const ResultVariable& variable : variables) {
     const int coefficient = rxinc1::vclev(variable.number);
-    const auto components = static_cast<std::size_t>(variable.components);
+    const int components = variable.components;
     if (coefficient > 0) {
       const float* const values = ssctp(coefficient).reals();
       levels.before.insert(levels.before.end(), values, values + components);
@@ -37,8 +37,7 @@ void kgfnlv(const std::vector<ResultVariable>& variables, const Solution& result
   for (const ResultVariable& variable : variables) {
     if (rxinc1::vclev(variable.number) == 0) continue;
     for (int c = 0; c < variable.components; ++c, ++level) {
-      const float before = levels.before[level],
-                  change = result[static_cast<std::size_t>(variable.start + c)];
+      const float before = levels.before[level], change = result[variable.start + c];
       levels.after[level] = variable.type == Measure::Percent
                                 ? static_cast<float>(before * (change / 100.0 + 1))
                                 : before + change;

@@ -46,7 +46,7 @@ std::vector<Outcome> outcomes(const std::vector<ResultVariable>& variables, cons
     if (!closure::exogenous.offers(v)) continue;  // backsolved
     for (int c = 1; c <= variable.components; ++c) {
       if (!closure::exogenous.has(v, c)) continue;
-      const float value = result[static_cast<std::size_t>(variable.start + c - 1)];
+      const float value = result[variable.start + c - 1];
       const bool isShocked = shock != closure::shocks.end() && shock->variable == v && shock->component == c;
       if (isShocked || value != 0)
         all.push_back({v, c, isShocked, isShocked ? passShare(*shock, stretch) : 0, value});
@@ -111,7 +111,7 @@ void takeExactShocks(const std::vector<ResultVariable>& variables, Solution& res
   auto variable = variables.begin();
   for (const Shock& shock : closure::shocks) {
     while (variable->number != shock.variable) ++variable;
-    float& value = result[static_cast<std::size_t>(variable->start + shock.component - 1)];
+    float& value = result[variable->start + shock.component - 1];
     if (debugs("replaced results")) {
       say(" [{}. Overwriting ENDSOL value={}\n            with Shock value={}.]",
           kgcvac(VariableNo{shock.variable}, shock.component), value, shock.value);

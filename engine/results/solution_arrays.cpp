@@ -26,7 +26,7 @@ std::vector<float> retained(const SimulationResults& results, const Solution& so
   for (const ResultVariable& variable : results.variables) {
     for (int c = 1; c <= variable.components; ++c) {
       if (!results.retained.has(variable.number, c)) continue;
-      values.push_back(solution[static_cast<std::size_t>(variable.start + c - 1)]);
+      values.push_back(solution[variable.start + c - 1]);
     }
   }
   return values;
@@ -57,7 +57,7 @@ void writeParts(har::Writer& file, const SimulationResults& results) {
     std::vector<int> counts, components;
     std::vector<float> values;
     for (int k = first; k <= last; ++k) {
-      const PartArrays part = arraysOf(results, parts[static_cast<std::size_t>(k - 1)]);
+      const PartArrays part = arraysOf(results, parts[k - 1]);
       append(counts, part.shocks.counts);
       append(components, part.shocks.components);
       append(values, part.values);

@@ -100,7 +100,7 @@ void Servants::kgaslf(const Servant& servant, bool endedEarly, std::string_view 
   const int calculation = servant.calculation;
   std::FILE* const lines = servant.lines.get();
   std::fseek(lines, 0, SEEK_END);
-  std::string text(static_cast<std::size_t>(std::ftell(lines)), ' ');
+  std::string text(std::ftell(lines), ' ');
   std::rewind(lines);
   text.resize(std::fread(text.data(), 1, text.size(), lines));
   say("Appending servant log from KMSTSL={} to master log file", calculation);
