@@ -256,6 +256,8 @@ TEST(Language, RefusesWhatItCannotTranslate) {
       {"Coefficient N; Formula N = 1E39;", "near '1E39':\n This number is too large"},
       {"Coefficient (integer) N; Formula N = 3000000000;", "holds whole numbers only: 3000000000 can't"},
       {"Coefficient N; Formula N = 2*(1 > 2);", "A condition can't stand for a number"},
+      {"Coefficient T; Formula T = 2; Coefficient N; Formula N = SUM(t,COM, (T)*2);",
+       "This is an index here"},
       {"Coefficient N; Formula N = IF(1 > 2 and 3, 1);", "near ',':\n Expecting a comparison"},
       {"Coefficient N; Formula N = SUM(c,COM: (c = \"food\") + 1 > 2, 1);",
        "A condition can't stand for a number"},

@@ -52,11 +52,21 @@ bool isCondition(const Expression& e) {
   return e.kind == Kind::Bracket ? isCondition(e.operands[0]) : e.kind >= Kind::Less;
 }
 
-void requireNumber(const Expression& e, std::size_t position) {
+/// An index can be compared, but isn't a number: maybe it hides the coefficient that is meant.
+void requireNumber(const Expression& e, std::size_t position, bool isCompared = false) {
   if (isCondition(e)) throw Complaint{position, "A condition can't stand for a number."};
+  if (e.kind == Kind::Bracket) return requireNumber(e.operands[0], position, isCompared);
+  if (e.kind == Kind::Position && e.text.empty() && !isCompared)
+    throw Complaint{position, "This is an index here; $POS of it is its position."};
 }
 void requireCondition(const Expression& e, std::size_t behind) {
   if (!isCondition(e)) throw syntaxError(behind, "Expecting a comparison.");
+}
+
+/// What an operator of this rank can join.
+void requireOperand(Rank rank, const Expression& e, std::size_t begin, std::size_t behind) {
+  if (rank < Comparison) return requireCondition(e, behind);
+  requireNumber(e, begin, rank == Comparison);
 }
 
 struct Word {
@@ -223,12 +233,11 @@ Expression ExpressionReader::joined(int rank) {
     const Operator* const found = entryOf(sign, operators);
     if (!found || found->rank < rank) return left;
     if (count > mostJoined) throw Complaint{sign.position, "This expression is too long."};
-    const bool joinsConditions = found->rank < Comparison;
-    joinsConditions ? requireCondition(left, sign.position) : requireNumber(left, begin);
+    requireOperand(found->rank, left, begin, sign.position);
     scanner_.next();
     begin = scanner_.peek().position;
     Expression right = found->rank == Comparison ? compared(left) : joined(found->rank + 1);
-    joinsConditions ? requireCondition(right, scanner_.peek().position) : requireNumber(right, begin);
+    requireOperand(found->rank, right, begin, scanner_.peek().position);
     const bool isSquare = found->kind == Kind::Power && right.kind == Kind::Number && right.text == "2";
     left = isSquare ? node(Kind::Square, {std::move(left)})
                     : node(found->kind, {std::move(left), std::move(right)});
