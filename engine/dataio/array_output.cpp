@@ -125,8 +125,8 @@ void kgwrig(const TextOutput& out, const ArrayToWrite& array) {
     std::string elements;
     std::size_t rest = i;
     for (std::size_t k = 0; k < sizes.size(); ++k) {
-      const int at = static_cast<int>(rest % static_cast<std::size_t>(sizes[k])) + 1;
-      rest /= static_cast<std::size_t>(sizes[k]);
+      const int at = static_cast<int>(rest % sizes[k]) + 1;
+      rest /= sizes[k];
       elements += (k == 0 ? "\"" : ".\"") + section.arguments[k].elementName(at) + "\"";
     }
     out.record(elements + (section.rank == 0 ? " " : "  ") + exponentField(values[i]));

@@ -54,7 +54,7 @@ void kgdsp(const Section& section, const SectionValues& values, std::string_view
   openFile();
   std::vector<std::string> heading =
       introduction(nameOf(section.array), section, sectionOf(section.array), label, layout.newPageForEach);
-  const std::string dashes(static_cast<std::size_t>(layout.width - 4), '-');
+  const std::string dashes(layout.width - 4, '-');
   Pages pages(file, layout);
   if (layout.newPageForEach) {
     heading.push_back(dashes);

@@ -71,7 +71,7 @@ void showMark(std::string_view text, std::size_t position) {
 /// Shows where a line goes wrong: the whole line, or of a long one on a file only the word.
 void showRefusal(const LineSource& source, std::string_view line, std::string_view word,
                  const Refusal& refusal) {
-  const std::size_t at = static_cast<std::size_t>(word.data() - line.data()) + refusal.position;
+  const std::size_t at = word.data() - line.data() + refusal.position;
   if (source.isTerminal || (at < 79 && withoutTrailingBlanks(line).size() < 80)) {
     showMark(line, at);
   } else {

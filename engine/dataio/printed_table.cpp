@@ -154,7 +154,7 @@ class TablePrinter {
   }
 
   std::vector<std::string> columnHeadings(int first, int last) const {
-    const std::size_t before = static_cast<std::size_t>((width_ - 3) / 2);
+    const std::size_t before = (width_ - 3) / 2;
     std::string numbers = padded(first > columns_ ? "" : "  COLUMN", labelWidth),
                 totals = padded("  ROW", labelWidth);
     std::string names = padded(isNamed(varying_[0]) ? " No. Name" : " No.", labelWidth);
@@ -162,8 +162,7 @@ class TablePrinter {
       const bool isTotal = j > columns_;
       const std::string number = isTotal ? "ROW" : ovptcs(Alignment::Right, std::to_string(j), 4);
       numbers += padded(std::string(before, ' ') + number, width_ + 1);
-      totals +=
-          padded(std::string(before, ' ') + (isTotal ? "TOTALS" : ""), static_cast<std::size_t>(width_ + 1));
+      totals += padded(std::string(before, ' ') + (isTotal ? "TOTALS" : ""), width_ + 1);
       if (!isTotal) names += ovptcs(Alignment::Centre, elementOf(varying_[1], j), width_ + 1);
     }
     std::vector<std::string> lines{numbers, totals};

@@ -134,7 +134,7 @@ class HeadingParser {
     while (true) {
       const auto words = wordsAndMarks(std::string_view(line_).substr(std::min(at_, line_.size())), marks);
       if (!words.empty()) {
-        wordStart_ = static_cast<std::size_t>(words.front().data() - line_.data());
+        wordStart_ = words.front().data() - line_.data();
         at_ = wordStart_ + words.front().size();
         anyWord_ = true;
         return std::string(words.front());

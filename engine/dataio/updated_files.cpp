@@ -297,7 +297,7 @@ void writeUpdatedFiles(const SimulationMethod& simulation, int calculation) {
   }
   const OtherUpdatedData& other = otherUpdatedData;
   if (calculation > 0) {
-    const std::string& name = other.calculations.at(static_cast<std::size_t>(calculation) - 1);
+    const std::string& name = other.calculations.at(calculation - 1);
     if (!name.empty()) all.write([&] { writeArrays(name, extraData(), 0, simulation); });
   } else {
     if (!other.typed.empty()) all.write([&] { writeText(other.typed, typed, simulation); });

@@ -214,7 +214,7 @@ void ClosureEditor::enswp(const std::string& list) {
 
 void ClosureEditor::endec(int v, bool outside) const {
   const std::vector<int> chosen = exogenous_.chosen(v, outside);
-  const std::size_t all = static_cast<std::size_t>(exogenous_.components(v));
+  const std::size_t all = exogenous_.components(v);
   const std::string& name = rxinc1::vcnam(v);
   if (chosen.empty() || chosen.size() == all) {
     return say(" {} of the {} component(s) of '{}' are {}.", chosen.empty() ? "None" : "All", all, name,

@@ -103,7 +103,7 @@ void writeTexts(RecordFile& file, const std::vector<std::string>& values, int wi
   for (std::int64_t left = recordsFor(values.size(), most); left > 0; --left) {
     const std::size_t last = std::min(next + most, values.size());
     record.start(left).integer(std::ssize(values)).integer(static_cast<std::int64_t>(last - next));
-    while (next < last) record.text(values[next++], static_cast<std::size_t>(width));
+    while (next < last) record.text(values[next++], width);
     file.write(record);
   }
 }
@@ -158,7 +158,7 @@ void writeSparse(RecordFile& file, const std::vector<float>& values) {
   std::vector<std::int32_t> positions;
   std::vector<float> entries;
   std::size_t next = 0;
-  for (std::int64_t left = recordsFor(static_cast<std::size_t>(total), sparseLimit); left > 0; --left) {
+  for (std::int64_t left = recordsFor(total, sparseLimit); left > 0; --left) {
     positions.clear();
     entries.clear();
     for (; next < values.size() && positions.size() < sparseLimit; ++next) {

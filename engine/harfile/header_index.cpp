@@ -81,7 +81,7 @@ std::string wholeName(RecordFile& file) {
     if (!next()) return {};
   }
   if (!next() || length < 1 || length > longestName) return {};
-  return std::string(withoutTrailingBlanks(record.substr(blanks.size(), static_cast<std::size_t>(length))));
+  return std::string(withoutTrailingBlanks(record.substr(blanks.size(), length)));
 }
 
 /// Reads what stands between the name of an array and its values.
@@ -105,7 +105,7 @@ class HeaderReader {
 };
 
 std::string HeaderReader::name(RecordReader& record, int width) {
-  return std::string(withoutTrailingBlanks(record.take(static_cast<std::size_t>(width))));
+  return std::string(withoutTrailingBlanks(record.take(width)));
 }
 
 void HeaderReader::read() {
@@ -204,7 +204,7 @@ void HeaderReader::readLabels() {
   expect(header_.rank >= 0 && header_.rank <= 7, file_, "E-ACDIM problem");
   header_.coefficient = name(record, coefficientWidth_);
   header_.labelled = record.logical();
-  header_.arguments.resize(static_cast<std::size_t>(header_.rank));
+  header_.arguments.resize(header_.rank);
   for (Argument& argument : header_.arguments) argument.set = name(record, setWidth_);
   for (Argument& argument : header_.arguments) {
     const std::string kind = record.text(1);
@@ -228,17 +228,16 @@ void HeaderReader::readLabels() {
 /// The names of a set stand once, for the first argument over it.
 void HeaderReader::readElements(int groups) {
   for (int k = 1; k <= header_.rank; ++k) {
-    Argument& argument = header_.arguments[static_cast<std::size_t>(k - 1)];
+    Argument& argument = header_.arguments[k - 1];
     if (argument.kind == Argument::Kind::Element) continue;
     const int size = header_.sizes(k);
     int first = 1;
-    while (first < k &&
-           !(header_.arguments[static_cast<std::size_t>(first - 1)].kind != Argument::Kind::Element &&
-             sameName(header_.arguments[static_cast<std::size_t>(first - 1)].set, argument.set))) {
+    while (first < k && !(header_.arguments[first - 1].kind != Argument::Kind::Element &&
+                          sameName(header_.arguments[first - 1].set, argument.set))) {
       ++first;
     }
     if (first < k) {
-      const Argument& same = header_.arguments[static_cast<std::size_t>(first - 1)];
+      const Argument& same = header_.arguments[first - 1];
       expect(!header_.labelled || size == header_.sizes(first), file_, "E-Size problem (known elements case)",
              filled("has two arguments over set '{}' whose sizes differ", argument.set));
       argument.elements = same.elements;

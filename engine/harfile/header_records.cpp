@@ -125,11 +125,11 @@ void writeVersion2(RecordFile& file, const Header& header, const TypeCode& type,
                  .integer(real ? labels.coefficientWidth : shortName));
   file.write(blankRecord().logical(true).integer(2).integer(std::ssize(labels.groups)).integer(labels.names));
   file.write(blankRecord().integer(0).integer(1));
-  file.write(blankRecord().text(header.name, static_cast<std::size_t>(nameWidth)));
+  file.write(blankRecord().text(header.name, nameWidth));
   RecordWriter sizes = blankRecord().text(type.code, 2).text(storage, 4);
   addSizes(sizes, header, type);
   file.write(sizes);
-  file.write(blankRecord().text(header.longName, static_cast<std::size_t>(longNameWidth)));
+  file.write(blankRecord().text(header.longName, longNameWidth));
   file.write(blankRecord().integer(type.itemSize));
 }
 

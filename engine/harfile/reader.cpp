@@ -28,9 +28,8 @@ struct Reader::File {
   }
 
   std::size_t placeOf(std::string_view name) const {
-    return static_cast<std::size_t>(
-        std::ranges::find_if(places, [&](const Place& p) { return sameName(p.name, name); }) -
-        places.begin());
+    return std::ranges::find_if(places, [&](const Place& p) { return sameName(p.name, name); }) -
+           places.begin();
   }
   /// What the array at this place is; it is looked at when somebody first asks for it.
   const Header& at(std::size_t place);
@@ -87,8 +86,7 @@ void place(RecordReader& record, const Block& block, const Extents& sizes, std::
   for (std::size_t k = 0; k < 7; ++k) stride[k + 1] = stride[k] * sizes.value[k];
   int outer = 1;
   while (outer < 7 && block.from(outer) == 1 && block.to(outer) == sizes(outer)) ++outer;
-  const std::int64_t run =
-      stride[static_cast<std::size_t>(outer - 1)] * (block.to(outer) - block.from(outer) + 1);
+  const std::int64_t run = stride[outer - 1] * (block.to(outer) - block.from(outer) + 1);
   Extents at = block.from;
   for (int k = 1; k <= 7;) {
     std::int64_t start = 0;
@@ -165,12 +163,12 @@ std::vector<float> readSparse(RecordFile& file, const Extents& sizes) {
     const int here = record.integer();
     expect(here >= 0 && here <= left && static_cast<std::size_t>(here) <= record.left() / 8, file);
     left -= here;
-    positions.resize(static_cast<std::size_t>(here));
+    positions.resize(here);
     record.copy(positions.data(), positions.size() * sizeof(std::int32_t));
     for (std::int32_t position : positions) {
       expect(position > last && position <= sizes.product(), file);
       last = position;
-      values[static_cast<std::size_t>(position - 1)] = record.real();
+      values[position - 1] = record.real();
     }
   } while (part.more());
   expect(left == 0, file, "E 4 260");
@@ -188,7 +186,7 @@ std::vector<T> readList(RecordFile& file) {
     const int found = record.integer(), here = record.integer();
     if (total < 0) total = found;
     expect(found == total && here >= 0 && record.left() == static_cast<std::size_t>(here) * sizeof(T), file);
-    values.resize(values.size() + static_cast<std::size_t>(here));
+    values.resize(values.size() + here);
     record.copy(values.data() + values.size() - here, static_cast<std::size_t>(here) * sizeof(T));
   } while (part.more());
   expect(std::ssize(values) == total, file, "E 4 260");
@@ -228,7 +226,7 @@ const Header& Reader::File::header(std::string_view name, std::string_view kind,
 
 template <class Read>
 auto Reader::File::read(const Header& header, Read read) {
-  records.seek(values[static_cast<std::size_t>(&header - headers.data())]);
+  records.seek(values[&header - headers.data()]);
   const auto readOrTell = [&] {
     try {
       return read();
@@ -425,7 +423,7 @@ Slice Reader::slice(std::string_view name, std::string_view element) {
   }
   int argument = 0, position = 0;
   for (int k = 1; k <= header.rank; ++k) {
-    const Argument& searched = header.arguments[static_cast<std::size_t>(k - 1)];
+    const Argument& searched = header.arguments[k - 1];
     if (searched.kind == Argument::Kind::Unknown) {
       return problem(filled(" All sets must have known elements but set {} does not", searched.set));
     }
@@ -441,13 +439,13 @@ Slice Reader::slice(std::string_view name, std::string_view element) {
   // In storage order the slice is a run of values in every stretch that the argument's set takes.
   const Reals all = reals(header);
   std::size_t run = 1;
-  for (int k = 1; k < argument; ++k) run *= static_cast<std::size_t>(all.sizes(k));
-  const std::size_t stretch = run * static_cast<std::size_t>(all.sizes(argument));
+  for (int k = 1; k < argument; ++k) run *= all.sizes(k);
+  const std::size_t stretch = run * all.sizes(argument);
   Slice result{{}, argument, {all.sizes, {}}};
   result.values.sizes(argument) = 1;
-  for (std::size_t at = static_cast<std::size_t>(position) * run; at < all.values.size(); at += stretch) {
-    const auto first = all.values.begin() + static_cast<std::ptrdiff_t>(at);
-    result.values.values.insert(result.values.values.end(), first, first + static_cast<std::ptrdiff_t>(run));
+  for (std::size_t at = position * run; at < all.values.size(); at += stretch) {
+    const auto first = all.values.begin() + at;
+    result.values.values.insert(result.values.values.end(), first, first + run);
   }
   return result;
 }

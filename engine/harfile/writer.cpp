@@ -185,7 +185,7 @@ void Writer::copy(Reader& from, std::string_view name) {
     say("\n %% while searching the file {},\n unable to find header \"{}\".\n", from.path().string(), name);
     fail(filled("E-header \"{}\" not found", name));
   }
-  write(from.array(static_cast<std::size_t>(found - names.begin())));
+  write(from.array(found - names.begin()));
 }
 
 namespace {

@@ -15,7 +15,7 @@ std::span<const std::string> elementNames(int set) {
   const int size = std::max(rxinc5::ssz(set), 0);
   if (size == 0) return {};
   const std::span<const std::string> all(rxinc3::stel.all());
-  return all.subspan(static_cast<std::size_t>(rxinc5::elad(set) - 1), static_cast<std::size_t>(size));
+  return all.subspan(rxinc5::elad(set) - 1, size);
 }
 
 void sayElements(int set) {

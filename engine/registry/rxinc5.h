@@ -17,7 +17,7 @@ struct DataFileNames {
 
   /// Updated data after one of these calculations; after 0: at the end.
   const std::string& after(int calculation) const {
-    return calculation == 0 ? updated : calculations.at(static_cast<std::size_t>(calculation) - 1);
+    return calculation == 0 ? updated : calculations.at(calculation - 1);
   }
 };
 

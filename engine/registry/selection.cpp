@@ -11,7 +11,7 @@
 
 Selection::Selection(std::vector<int> variables)
     : variables_(std::move(variables)), chosen_(rxinc1::numvc()) {
-  for (const int v : variables_) chosen_(v).assign(static_cast<std::size_t>(rxinc1::ncp(v)), false);
+  for (const int v : variables_) chosen_(v).assign(rxinc1::ncp(v), false);
 }
 
 void Selection::setAll(int variable, bool chosen) {

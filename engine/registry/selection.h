@@ -19,12 +19,8 @@ class Selection {
   bool offers(int variable) const { return std::ranges::binary_search(variables_, variable); }
   int components(int variable) const { return static_cast<int>(chosen_(variable).size()); }
 
-  bool has(int variable, int component) const {
-    return chosen_(variable)[static_cast<std::size_t>(component - 1)];
-  }
-  void set(int variable, int component, bool chosen = true) {
-    chosen_(variable)[static_cast<std::size_t>(component - 1)] = chosen;
-  }
+  bool has(int variable, int component) const { return chosen_(variable)[component - 1]; }
+  void set(int variable, int component, bool chosen = true) { chosen_(variable)[component - 1] = chosen; }
   void setAll(int variable, bool chosen = true);
   void setAll();
 

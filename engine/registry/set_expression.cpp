@@ -19,7 +19,7 @@ using setexpression::Fault;
 
 constexpr std::string_view operators = "()ui+-\\";
 char asOperator(int term) {
-  return term >= -7 && term <= -1 ? operators[static_cast<std::size_t>(-1 - term)] : ' ';
+  return term >= -7 && term <= -1 ? operators[-1 - term] : ' ';
 }
 
 /// Part of an expression: its elements, and how it reads in a message.

@@ -12,11 +12,10 @@
 namespace axs {
 
 void Fields::text(std::string& value, int width) {
-  const auto length = static_cast<std::size_t>(width);
   if (from_) {
-    value = withoutTrailingBlanks(from_->text(length));
+    value = withoutTrailingBlanks(from_->text(width));
   } else {
-    to_->text(value, length);
+    to_->text(value, width);
   }
 }
 
@@ -51,7 +50,7 @@ void Fields::size(std::vector<int>& values) {
   if (!from_) return;
   require(count >= 0 && static_cast<std::size_t>(count) <= from_->left() / 4,
           "E-List longer than its record");
-  values.resize(static_cast<std::size_t>(count));
+  values.resize(count);
 }
 
 int signedNumber(StatementKind kind, Quantity quantity, int number) {

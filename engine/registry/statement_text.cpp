@@ -168,7 +168,7 @@ class Statement {
     const int which = number();
     if (which <= 0)
       return addValue(aritherror::currentigtp == StatementKind::Set ? "Data dependent set" : "Assertion",
-                      static_cast<std::size_t>(-which));
+                      -which);
     used_.insert({variable ? Quantity::Variable : Quantity::Coefficient, which});
     if (variable) return addValue(rxinc1::vcnam(which), rxinc1::vcstn(which).size());
     addValue(rxinc1::csnam(which), rxinc1::csstn(which).size());

@@ -43,7 +43,7 @@ std::optional<std::vector<int>> klsmis(int small, int big, Relations which) {
 std::vector<int> positionsIn(int small, int big) {
   const auto way = klsmis(small, big, Relations::Mapped);
   require(way.has_value(), "E-No way from set to set");
-  std::vector<int> positions(static_cast<std::size_t>(rxinc5::ssz(small)));
+  std::vector<int> positions(rxinc5::ssz(small));
   std::iota(positions.begin(), positions.end(), 1);
   for (const int relation : *way) {
     for (int& position : positions) position = positionInBigSet(relation, position);

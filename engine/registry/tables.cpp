@@ -27,7 +27,7 @@ struct LengthsOf {
   LengthsOf(Lists<T>* lists)
       : numbers([lists] { return lengthsOf(*lists); }), take([lists](const std::vector<int>& lengths) {
           lists->clear();
-          for (const int length : lengths) lists->push_back(std::vector<T>(static_cast<std::size_t>(length)));
+          for (const int length : lengths) lists->push_back(std::vector<T>(length));
         }) {}
   std::function<std::vector<int>()> numbers;
   std::function<void(const std::vector<int>& lengths)> take;

@@ -101,9 +101,8 @@ Value findOption(Phrase phrase) {
 }  // namespace
 
 std::vector<std::string> Instruction::wordsFrom(std::size_t n) const {
-  return n < words.size()
-             ? std::vector<std::string>(words.begin() + static_cast<std::ptrdiff_t>(n) - 1, words.end() - 1)
-             : std::vector<std::string>();
+  return n < words.size() ? std::vector<std::string>(words.begin() + n - 1, words.end() - 1)
+                          : std::vector<std::string>();
 }
 
 std::string Instruction::textFrom(std::size_t n) const {

@@ -36,19 +36,19 @@ void grow(const Container& container, std::int64_t count, Action action) {
 /// Makes room for this many elements.
 template <class Container>
 void reserve(Container& container, std::int64_t count) {
-  grow(container, count, [&] { container.reserve(static_cast<std::size_t>(count)); });
+  grow(container, count, [&] { container.reserve(count); });
 }
 
 /// Gives a container this many elements; those it has keep their values.
 template <class Container>
 void resize(Container& container, std::int64_t count) {
-  grow(container, count, [&] { container.resize(static_cast<std::size_t>(count)); });
+  grow(container, count, [&] { container.resize(count); });
 }
 
 /// Gives a container this many elements, all of one value.
 template <class Container>
 void assign(Container& container, std::int64_t count, const typename Container::value_type& value) {
-  grow(container, count, [&] { container.assign(static_cast<std::size_t>(count), value); });
+  grow(container, count, [&] { container.assign(count, value); });
 }
 
 }  // namespace allocation

@@ -12,7 +12,7 @@ std::uint64_t checksumOf(const std::filesystem::path& name) {
   do {
     file.read(bytes.data(), std::ssize(bytes));
     for (std::streamsize i = 0; i < file.gcount(); ++i) {
-      sum ^= static_cast<unsigned char>(bytes[static_cast<std::size_t>(i)]);
+      sum ^= static_cast<unsigned char>(bytes[i]);
       sum *= 0x100000001b3;
     }
   } while (file);

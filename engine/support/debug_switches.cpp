@@ -8,7 +8,7 @@ void setDebugSwitches(const std::vector<int>& numbers) {
   say("({} debug options set.)", std::ranges::count_if(numbers, isDebugSwitch));
   for (const int number : numbers) {
     if (!isDebugSwitch(number)) continue;
-    kgdebg::debg.set(static_cast<std::size_t>(number));
+    kgdebg::debg.set(number);
     say(" [{}: {}]", number, std::ranges::find(debugSwitches, number, &DebugSwitch::number)->effect);
   }
   for (const int number : numbers) {

@@ -53,7 +53,7 @@ std::string startOf(const fs::path& name) {
   if (!file) return " ";
   std::string start(512, ' ');
   file.read(start.data(), std::ssize(start));
-  start.resize(static_cast<std::size_t>(file.gcount()));
+  start.resize(file.gcount());
   return start;
 }
 

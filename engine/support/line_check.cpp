@@ -19,7 +19,7 @@ bool LineCheck::clean(std::string& line) {
   std::ranges::replace(line, '\t', ' ');
   const auto found = std::ranges::find_if(line, [](unsigned char c) { return c < ' ' || c == 127; });
   if (found == line.end()) return endMark_ == 0;
-  const std::size_t position = static_cast<std::size_t>(found - line.begin()) + 1;
+  const std::size_t position = found - line.begin() + 1;
   if (*found != controlZ || position != withoutTrailingBlanks(line).size()) {
     refuse(*found, position, lines_, line);
   }

@@ -37,7 +37,7 @@ std::size_t bytesOf(std::string_view text, std::size_t wanted) {
 /// longer than a line is broken at a blank in the second half of the line, if there is one.
 class LineBreaker {
  public:
-  explicit LineBreaker(int width) : width_(static_cast<std::size_t>(std::max(width, 4))) {}
+  explicit LineBreaker(int width) : width_(std::max(width, 4)) {}
 
   void add(std::string_view piece) {
     endsInBreak_ = false;

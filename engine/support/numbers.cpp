@@ -26,7 +26,7 @@ std::string withZeros(int value, std::size_t width) {
 
 std::string letteredNumber(char first, int value) {
   constexpr std::string_view letters = "UVWXYZ[ABCDEFGHIJKLMNOPQT";
-  const auto thousands = static_cast<std::size_t>(value / 1000);
+  const std::size_t thousands = value / 1000;
   require(thousands < letters.size(), "E-Not enough headers");
   return letters[(letters.find(first) + thousands) % letters.size()] + withZeros(value % 1000, 3);
 }

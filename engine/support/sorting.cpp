@@ -23,7 +23,7 @@ bool less(const Item& a, const Item& b) {
 
 /// Sorts items lo to hi: a few by exchange, more in two parts around the middle item.
 void sortRange(std::vector<Item>& items, int lo, int hi) {
-  const auto at = [&](int i) -> Item& { return items[static_cast<std::size_t>(i)]; };
+  const auto at = [&](int i) -> Item& { return items[i]; };
   if (hi < lo + 6) {
     for (int i = lo; i < hi; ++i) {
       for (int j = i + 1; j <= hi; ++j) {

@@ -14,23 +14,21 @@ class Store {
   using Element = std::conditional_t<std::is_same_v<T, bool>, unsigned char, T>;
 
   Store() = default;
-  explicit Store(std::int64_t size, const T& value = T()) : values_(static_cast<std::size_t>(size), value) {}
+  explicit Store(std::int64_t size, const T& value = T()) : values_(size, value) {}
 
   Element& operator()(std::int64_t i) {
     assert(i >= 1 && i <= size());
-    return values_[static_cast<std::size_t>(i - 1)];
+    return values_[i - 1];
   }
   const Element& operator()(std::int64_t i) const {
     assert(i >= 1 && i <= size());
-    return values_[static_cast<std::size_t>(i - 1)];
+    return values_[i - 1];
   }
 
   int size() const { return static_cast<int>(values_.size()); }
   bool empty() const { return values_.empty(); }
-  void resize(std::int64_t size, const T& value = T()) {
-    values_.resize(static_cast<std::size_t>(size), value);
-  }
-  void assign(std::int64_t size, const T& value) { values_.assign(static_cast<std::size_t>(size), value); }
+  void resize(std::int64_t size, const T& value = T()) { values_.resize(size, value); }
+  void assign(std::int64_t size, const T& value) { values_.assign(size, value); }
   void push_back(const T& value) { values_.push_back(value); }
   void clear() { values_.clear(); }
   Element* data() { return values_.data(); }
@@ -72,8 +70,8 @@ int entriesOf(const Lists<T>& lists) {
 /// The extents of up to seven arguments, counted from one; those beyond an array's own are 1.
 struct Extents {
   std::array<int, 7> value{1, 1, 1, 1, 1, 1, 1};
-  int& operator()(int k) { return value[static_cast<std::size_t>(k - 1)]; }
-  int operator()(int k) const { return value[static_cast<std::size_t>(k - 1)]; }
+  int& operator()(int k) { return value[k - 1]; }
+  int operator()(int k) const { return value[k - 1]; }
   std::int64_t product() const {
     std::int64_t total = 1;
     for (int extent : value) total *= extent;

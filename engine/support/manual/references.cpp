@@ -124,7 +124,7 @@ std::string ovmrcdps(int date) {
   const std::string digits = std::to_string(date);
   const int month = date / 100 % 100;
   if (digits.size() != 8 || month < 1 || month > 12) return {};
-  return digits.substr(6) + ' ' + months[static_cast<std::size_t>(month - 1)] + ' ' + digits.substr(0, 4);
+  return digits.substr(6) + ' ' + months[month - 1] + ' ' + digits.substr(0, 4);
 }
 
 }  // namespace ovmanref
