@@ -416,6 +416,21 @@ TEST(Solve, RefusesASystemThatBecomesSingularLater) {
   }
 }
 
+/// No shock reaches the equations that say the same then, so that their variables stay at zero.
+TEST(Solve, RefusesASystemThatBecomesSingularBesideTheShocks) {
+  Random random(1);
+  for (int round = 0; round < 100; ++round) {
+    Simulation run;
+    const auto solve = [&](float a, float b, float c, float d) {
+      run.solve(leftSide(3, {{1, 1, a}, {1, 2, b}, {2, 1, c}, {2, 2, d}, {3, 3, 1.0F}}), {0, 0, 1});
+      return !run.report.singular;
+    };
+    EXPECT_TRUE(solve(3, 1, 1, 3));
+    const float a = random.value(), b = random.value(), factor = random.value();
+    EXPECT_FALSE(solve(a, b, factor * a, factor * b));
+  }
+}
+
 TEST(Solve, SearchesNoLongerThanItHelpsForWhatIsLacking) {
   std::vector<std::tuple<int, int, float>> pairs;
   for (int i = 1; i <= 80; i += 2) {

@@ -70,12 +70,6 @@ class Columns {
   /// After that: whether what is left of the equations is no more than rounding leaves.
   bool fits() const;
   int warnOfEquations(int c, const std::string& label) const;
-  /// Sum of the absolute values of a solution.
-  double sizeOf(int c) const {
-    double sum = 0;
-    for (int i = 0; i < s_.size(); ++i) sum += std::abs(static_cast<double>(solution_[at(i, c)]));
-    return sum;
-  }
 
  private:
   struct Progress {
@@ -318,10 +312,6 @@ bool solveAll(const PassSystem& system, SolverMemory::Content& memory,
     const bool judges = report.reused && first == 0;
     if (system.settings.warn || judges) work.checkEquations();
     if (judges && !work.fits()) return false;
-    // With pivots from before a system that is singular now can look solved. The size of its solution shows
-    // it, where there is another one to compare it with.
-    const bool isDoubtful = judges && (system.at.pass == 1 || variesMuch(system.at, work.sizeOf(0), memory));
-    if (isDoubtful && !lu::isSound(memory.factors, lu::quick)) return false;
     for (int c = 0; c < static_cast<int>(some.size()); ++c) {
       work.warnOfChanges(c, label(c));
       if (system.settings.warn) report.inaccurate += work.warnOfEquations(c, label(c));

@@ -137,12 +137,15 @@ class Factorisation {
     return true;
   }
 
-  /// Factorises with known pivots, unless one of them is missing or too small now.
+  /// Factorises with known pivots, unless one of them is missing or too small now. One that has shrunk may be
+  /// rounding, where the equations have become singular; solutions don't always show it.
   bool usesKnownPivots(Reuse how) {
     const lu::Outcome outcome = lu::factorise(memory_.factors);
     memory_.weakest = outcome.weakest + 1;
     const bool hasPivots = outcome.rank == system_.size(), pretends = hasPivots && isToFail(how);
-    if (hasPivots && !pretends && outcome.growth <= mostGrowth && !arithmeticProblem()) return true;
+    if (hasPivots && !pretends && outcome.growth <= mostGrowth && !arithmeticProblem() &&
+        (!outcome.shrunk || lu::isSound(memory_.factors, lu::quick)))
+      return true;
     if (pretends && debugs("known pivots fail"))
       say("\n DEBG(38). Pretending reuse in MA48B failed. Setting INFO(1)=-7.\n");
     if (settings_.older && !hasPivots) {

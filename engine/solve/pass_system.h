@@ -95,10 +95,6 @@ void factoriseAfresh(PassSystem& system, SolverMemory::Content& memory, SolveRep
 bool solveColumns(const PassSystem& system, SolverMemory::Content& memory, const RightSides& right,
                   SolveReport& report);
 
-/// Whether a solution, by the sum of its absolute values, is so different from that of the pass before that
-/// the user should know.
-bool variesMuch(const RunPosition& at, double size, const SolverMemory::Content& memory);
-
 /// Whether an equation is satisfied badly: its residual against the sum of the absolute values of all its
 /// terms.
 bool badlySatisfied(double residual, double terms);

@@ -127,11 +127,6 @@ void scale(PassSystem& system) {
   ovaprw("after scaling the equations");
 }
 
-bool variesMuch(const RunPosition& at, double size, const SolverMemory::Content& memory) {
-  return at.pass > 1 && at.correction == 0 && at.isComparable &&
-         (size < memory.size / 2.0 || size > memory.size * 2.0);
-}
-
 float compareSolution(const RunPosition& at, std::span<const float> solution, SolverMemory& memory) {
   SolverMemory::Content& last = memory.content();
   double sum = 0, squares = 0;
@@ -146,7 +141,7 @@ float compareSolution(const RunPosition& at, std::span<const float> solution, So
     say(" Sum of absolute values of endogenous variables for Newton correction is {}.", sum);
     return static_cast<float>(sum);  // the next step is compared with the step before the corrections
   }
-  if (variesMuch(at, sum, last)) {
+  if (at.pass > 1 && at.isComparable && (sum < last.size / 2.0 || sum > last.size * 2.0)) {
     warn("W-Variation in solutions between passes",
          "\n %%WARNING. Variation in endogenous values between this\n"
          "   and the previous pass may indicate nonconvergence of the solutions.");

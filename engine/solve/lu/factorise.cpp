@@ -13,6 +13,9 @@
 namespace lu {
 namespace {
 
+/// Pivots of a simulation change less from pass to pass.
+constexpr float mostShrinking = 10;
+
 class Work {
  public:
   Work(Factors& factors, Outcome& outcome) : f_(factors), outcome_(outcome), column_(factors.work) {
@@ -44,13 +47,18 @@ class Work {
 
  private:
   void setPivot(int p, float pivot) {
-    f_.inverse[p] = pivot == 0 ? 0 : 1 / pivot;
+    setInverse(p, pivot == 0 ? 0 : 1 / pivot);
     if (pivot != 0) {
       ++outcome_.rank;
     } else {
       outcome_.idleRows.push_back(f_.order.row[p]);
       outcome_.idleColumns.push_back(f_.order.column[p]);
     }
+  }
+
+  void setInverse(int p, float inverse) {
+    outcome_.shrunk = outcome_.shrunk || std::abs(inverse) > mostShrinking * std::abs(f_.inverse[p]);
+    f_.inverse[p] = inverse;
   }
 
   void bringUpToDate(int p) {
@@ -92,7 +100,7 @@ class Work {
     const int rank = factoriseFull(rest, full, swap, idle);
     outcome_.rank += rank;
     for (int k = 0; k < rank && idle.empty(); ++k) {
-      f_.inverse[first + k] = 1 / full[static_cast<std::int64_t>(k) * rest + k];
+      setInverse(first + k, 1 / full[static_cast<std::int64_t>(k) * rest + k]);
     }
     if (idle.empty()) return;
     std::vector<int> rows(f_.order.row.begin() + first, f_.order.row.begin() + block.end());

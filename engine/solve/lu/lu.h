@@ -91,6 +91,7 @@ struct Outcome {
   int rank = 0;
   float growth = 0;                        ///< largest factor a pivot row was multiplied by
   int weakest = -1;                        ///< column of the matrix whose pivot that was
+  bool shrunk = false;                     ///< a pivot is far smaller than with the values before
   std::vector<int> idleRows, idleColumns;  ///< rows and columns of the matrix that found no pivot
 };
 
