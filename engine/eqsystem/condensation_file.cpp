@@ -60,7 +60,7 @@ void write(TextFile& file, const Table<T>& table) {
   for (const bool stays : {true, false}) {
     for (const int i : order) {
       if ((table.status(i) == T::System) != stays) continue;
-      const std::string size = rightAligned(table.sizes[static_cast<std::size_t>(i - 1)], 10);
+      const std::string size = rightAligned(table.sizes[i - 1], 10);
       file.writeLine(' ' + padded(table.names(i), table.width) +
                      (stays ? " | " + size + " |" : " |[" + size + "]|") + table.between +
                      textOf(table.status(i)));

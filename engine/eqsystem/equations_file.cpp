@@ -25,12 +25,12 @@ struct Columns {
 
   explicit Columns(const std::vector<Entry>& entries)
       : values(entries.size()), rows(values.size()), starts(static_cast<std::size_t>(rxinc1::totcol) + 1) {
-    for (const Entry& entry : entries) ++starts[static_cast<std::size_t>(entry.column)];
+    for (const Entry& entry : entries) ++starts[entry.column];
     starts[0] = 1;
     for (std::size_t j = 1; j < starts.size(); ++j) starts[j] += starts[j - 1];
     std::vector<int> next = starts;
     for (const Entry& entry : entries) {
-      const auto place = static_cast<std::size_t>(next[static_cast<std::size_t>(entry.column - 1)]++ - 1);
+      const auto place = static_cast<std::size_t>(next[entry.column - 1]++ - 1);
       values[place] = entry.value;
       rows[place] = entry.row;
     }

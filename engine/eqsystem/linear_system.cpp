@@ -29,7 +29,7 @@ void LinearSystem::setClosure(const Selection& exogenous) {
 void LinearSystem::begin(PassShocks shocks) {
   shocks_ = std::move(shocks);
   right_.resize(shocks_.size());
-  for (std::vector<float>& part : right_) part.assign(static_cast<std::size_t>(rxinc1::totrow), 0);
+  for (std::vector<float>& part : right_) part.assign(rxinc1::totrow, 0);
   left_.row.clear();
   left_.column.clear();
   left_.value.clear();
@@ -38,8 +38,7 @@ void LinearSystem::begin(PassShocks shocks) {
     if (rxinc1::vcstat(v) != Status::System) continue;
     for (int c = 1; c <= rxinc1::ncp(v) && !rxinc1::smnd(v); ++c) {
       const int column = rxinc1::colbf(v) + c;
-      if (leftColumn_(column) > 0 || shocks_.front()[static_cast<std::size_t>(column - 1)] != 0)
-        rxinc1::smnd(v) = true;
+      if (leftColumn_(column) > 0 || shocks_.front()[column - 1] != 0) rxinc1::smnd(v) = true;
     }
   }
 }
@@ -52,10 +51,10 @@ void LinearSystem::place(int row, int column, float value) {
     ++newLeft_;
     return;
   }
-  if (shocks_.front()[static_cast<std::size_t>(column - 1)] != 0) ++newShocked_;
+  if (shocks_.front()[column - 1] != 0) ++newShocked_;
   for (std::size_t part = 0; part < shocks_.size(); ++part) {
-    const float shock = shocks_[part][static_cast<std::size_t>(column - 1)];
-    if (shock != 0) right_[part][static_cast<std::size_t>(row - 1)] += value * shock;
+    const float shock = shocks_[part][column - 1];
+    if (shock != 0) right_[part][row - 1] += value * shock;
   }
 }
 
@@ -104,7 +103,7 @@ void show(std::string_view title, const LeftSide& left) {
 void LinearSystem::kgsing(const std::vector<int>& rows, const std::vector<int>& columns) {
   show("Original LHS:", left_);
   std::vector<bool> isAltered(static_cast<std::size_t>(left_.size) + 1);
-  for (const int row : rows) isAltered[static_cast<std::size_t>(row)] = true;
+  for (const int row : rows) isAltered[row] = true;
   const LeftSide old =
       std::exchange(left_, LeftSide{.size = left_.size, .row = {}, .column = {}, .value = {}});
   const auto add = [this](int row, int column, float value) {
@@ -113,11 +112,11 @@ void LinearSystem::kgsing(const std::vector<int>& rows, const std::vector<int>& 
     left_.value.push_back(value);
   };
   for (int k = 1; k <= old.value.size(); ++k) {
-    if (!isAltered[static_cast<std::size_t>(old.row(k))]) add(old.row(k), old.column(k), old.value(k));
+    if (!isAltered[old.row(k)]) add(old.row(k), old.column(k), old.value(k));
   }
   for (std::size_t i = 0; i < rows.size(); ++i) {
     add(rows[i], columns[i], 1);
-    for (std::vector<float>& part : right_) part[static_cast<std::size_t>(rows[i] - 1)] = 0;
+    for (std::vector<float>& part : right_) part[rows[i] - 1] = 0;
   }
   show("Modified LHS:", left_);
 }
@@ -127,21 +126,20 @@ RightSides LinearSystem::right() {
 }
 
 void LinearSystem::putIntoVariables(int part) const {
-  const auto& solution = right_[static_cast<std::size_t>(part)];
-  const auto& shocks = shocks_[static_cast<std::size_t>(part)];
+  const auto& solution = right_[part];
+  const auto& shocks = shocks_[part];
   for (int v = 1; v <= rxinc1::numvc(); ++v) {
     if (rxinc1::vcstat(v) != Status::System) continue;
     float* const values = ssvtp(v).reals();
     for (int c = 1; c <= rxinc1::ncp(v); ++c) {
       const int column = rxinc1::colbf(v) + c, left = leftColumn_(column);
-      values[c - 1] = left > 0 ? solution[static_cast<std::size_t>(left - 1)]
-                               : shocks[static_cast<std::size_t>(column - 1)];
+      values[c - 1] = left > 0 ? solution[left - 1] : shocks[column - 1];
     }
   }
 }
 
 SystemNames LinearSystem::names() const {
-  const auto whole = [this](int column) { return wholeColumn_[static_cast<std::size_t>(column - 1)]; };
+  const auto whole = [this](int column) { return wholeColumn_[column - 1]; };
   return {oveqn0, [whole](int column) { return eqdvlh(whole(column)); },
           [whole](int column) {
             return rxinc1::vctp(placeOfColumn(whole(column)).variable) != Measure::Percent;
@@ -184,7 +182,7 @@ std::vector<LeftSide> LinearSystem::kgsim3sm(const std::vector<int>& entries,
   Routine here{"KGSIM3SM"};
   std::set<Submatrices::Place> wanted;
   for (const int k : entries) {
-    const int column = wholeColumn_[static_cast<std::size_t>(left_.column(k) - 1)];
+    const int column = wholeColumn_[left_.column(k) - 1];
     wanted.emplace(equationOfRow(left_.row(k)), placeOfColumn(column).variable);
   }
   Submatrices submatrices(wanted, leftColumn_);

@@ -90,7 +90,7 @@ void readSets(har::Reader& file) {
       fail("E-Not current BCV file");
     }
     rxinc5::elad(s) = all.size() + 1;
-    for (int k = 0; k < size; ++k) all.push_back(from[static_cast<std::size_t>(first - 1 + k)]);
+    for (int k = 0; k < size; ++k) all.push_back(from[first - 1 + k]);
   }
   rxinc3::stel = std::move(all);
 }
@@ -103,7 +103,7 @@ void readSubsets(har::Reader& file) {
     rxinc5::ssmpst(r) = 0;
     if (rxinc5::sspostsim(r)) continue;
     rxinc5::ssmpst(r) = rxinc6::ssmp.size() + 1;
-    const int first = starts[static_cast<std::size_t>(r - 1)], size = rxinc5::ssz(rxinc5::ssltsn(r));
+    const int first = starts[r - 1], size = rxinc5::ssz(rxinc5::ssltsn(r));
     for (int i = 0; i < size; ++i) {
       const auto at = static_cast<std::size_t>(first - 1 + i);
       if (first < 1 || at >= maps.size() || maps[at] < 1 || maps[at] > rxinc5::ssz(rxinc5::ssbgsn(r))) {

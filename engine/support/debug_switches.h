@@ -132,7 +132,7 @@ struct NamedDebugSwitch {
 
 /// Whether the user has set a switch.
 inline bool debugs(NamedDebugSwitch which) {
-  return kgdebg::debg[static_cast<std::size_t>(which.number)];
+  return kgdebg::debg[which.number];
 }
 
 /// Sets switches and tells what each of them does.
