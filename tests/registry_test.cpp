@@ -247,7 +247,7 @@ TEST_F(AuxiliaryFiles, GiveTheProgramTheSameRegistry) {
   EXPECT_THAT(rxinc1::csmvc.all(), ElementsAre(List{1}, none));
   EXPECT_THAT(rxinc1::udcvi.all(), ElementsAre(List{1, -1}));
   EXPECT_THAT(rxinc1::eqstn.all(), ElementsAre(List{2}));
-  EXPECT_TRUE(rxinc1::pgdsim);
+  EXPECT_TRUE(rxinc1::pgdsim());
 
   EXPECT_EQ(axs::dataStatement(5).header, "MAKE");
   EXPECT_EQ(axs::subsetStatement(4).bigName, "COM");

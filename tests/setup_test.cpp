@@ -269,7 +269,7 @@ struct PreparedRun {
     words.insert(words.begin(), {"-CMF", "sim1.cmf"});
     setup::options = {};
     runFiles = {};
-    rxinc1::pgdsim = true;
+    rxinc1::eqstat.assign(1, EquationStatus::System);
     told = shownBy([&] {
       code = failureOf([&words] {
         readInstructions(ovstrt(words, "<Test>"));

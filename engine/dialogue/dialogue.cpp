@@ -216,7 +216,7 @@ void askForPivots() {
 }  // namespace
 
 void askSolution() {
-  if (!setup::options.simulation || !setup::options.equations || !rxinc1::pgdsim) return;
+  if (!setup::options.simulation || !setup::options.equations || !rxinc1::pgdsim()) return;
   const bool isCorrected = setup::options.newton.corrections;  // which only Euler's steps can be
   if (!isGiven("method")) {
     if (isCorrected) {

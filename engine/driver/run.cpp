@@ -49,7 +49,7 @@ void describeProgram() {
 /// The model's reports come from the results and the updated data of a simulation.
 void tellMissingReports() {
   if (setup::options.simulation || !hasReports()) return;
-  if (!rxinc1::pgdsim) {
+  if (!rxinc1::pgdsim()) {
     return warn("W-Postsim actions will be ignored (no Eq etc)",
                 "%%WARNING. \n    There are no EQUATIONs or UPDATEs so the postsim\n     statements will be "
                 "ignored.");

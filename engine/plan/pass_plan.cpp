@@ -191,7 +191,7 @@ void klcdpd(bool hasClosure) {
     if (count > 0) say("     o can {} {} {}", does, count, what);
     any = any || count > 0;
   }
-  if (rxinc1::pgdsim && options.simulation && options.equations)
+  if (rxinc1::pgdsim() && options.simulation && options.equations)
     return say("     o can carry out multi-step simulations");
   if (any) return;
   say("     o can carry out no actions (as yet)");

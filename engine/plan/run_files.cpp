@@ -82,7 +82,7 @@ void nameEquationsFiles() {
   }
   if (old) {
     constexpr std::string_view code = "E-Cannot do sim so cannot use Eq file";
-    if (!rxinc1::pgdsim) {
+    if (!rxinc1::pgdsim()) {
       refuse(
           code,
           "\n %% This program is not capable of doing simulations\n (perhaps because there are no UPDATE statements in "

@@ -307,7 +307,7 @@ void kgondf() {
         "    statements are no longer allowed on a Command file.\n     Please delete that statement.");
     fail("E-BCV files no longer produced");
   }
-  options.equations = options.equations && rxinc1::pgdsim;
+  options.equations = options.equations && rxinc1::pgdsim();
   if (options.closureAnalysis != ClosureAnalysis::None && !options.equations) {
     say("\n %% A closure can't be analysed without equations (\"NEQ = yes ;\").");
     fail("E-No equations for closure analysis");

@@ -45,7 +45,6 @@ inline Store<int> colbf;              ///< component c of variable v is column c
 inline Store<bool> smnd;              ///< whether its submatrices are needed on this pass
 inline Store<Measure> cvctp;          ///< the same as vctp for the variables in the system, in order
 inline Store<Measure> bvctp;          ///< and for those in the system or backsolved
-inline bool pgdsim = false;           ///< the model has equations: the program can simulate
 inline int totcol = 0;                ///< columns of the whole system: components of all variables in it
 
 // Equations.
@@ -56,6 +55,8 @@ inline Lists<int> eqstn;              ///< sets of its arguments
 inline Store<EquationStatus> eqstat;
 /// Equations in the system: those that aren't substituted out.
 inline int numceq() { return static_cast<int>(std::ranges::count(eqstat, EquationStatus::System)); }
+/// Whether there are any: then the program can simulate.
+inline bool pgdsim() { return numceq() > 0; }
 inline Store<bool> eqpgch;            ///< whether it has a size in this program
 inline Store<int> eqnsubmat;          ///< submatrices: variables that occur in it
 inline Store<int> neq;                ///< rows, once the sets are known

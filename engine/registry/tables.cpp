@@ -364,5 +364,4 @@ void kgrxt1(har::Reader& file) {
 void kgrxt2(har::Reader& file) {
   Routine here{"KGRXT2"};
   readAll(file, systemColumns());
-  rxinc1::pgdsim = rxinc1::numceq() > 0;
 }

@@ -64,7 +64,9 @@ std::vector<T> joined(const Lists<T>& lists) {
 
 template <class T>
 int entriesOf(const Lists<T>& lists) {
-  return static_cast<int>(joined(lists).size());
+  int entries = 0;
+  for (const std::vector<T>& list : lists) entries += static_cast<int>(list.size());
+  return entries;
 }
 
 /// The extents of up to seven arguments, counted from one; those beyond an array's own are 1.
