@@ -83,7 +83,8 @@ TEST(CommandFile, KeepsTheLinesOfADescription) {
 
 TEST(CommandFile, TellsAllMistakesBeforeItFails) {
   const Reading file(
-      "s = 3 ;\nmethod = best ; ; foo ;\ninitiali coefficients = 1;\nxwrite \"a ;\nsteps = 2 4\n");
+      "s = 3 ;\nmethod = best ; ; foo ;\ninitiali coefficients = 1;\n"
+      "xwrite \"a ; shock x(\"b\") = 1 ;\nsteps = 2 4\n");
   EXPECT_EQ(file.code, "E-Error in command file input");
   for (const char* mistake :
        {"%% Ambiguous keyword 's'", "%% Unexpected input 'best'", "%% Unknown keyword ';'",

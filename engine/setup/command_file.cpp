@@ -139,8 +139,7 @@ std::string nameOf(const Instruction& statement) {
 
 bool isQuoteLost(std::string_view line, std::string_view rest) {
   const std::size_t start = rest.find_first_not_of(" \t");
-  if (start == std::string_view::npos || rest[start] != '"' ||
-      rest.find('"', start + 1) != std::string_view::npos)
+  if (start == std::string_view::npos || rest[start] != '"' || closingQuote(rest, start) != rest.npos)
     return false;
   const std::size_t place = line.size() - rest.size() + start;
   say("\n{}\n{}\n\n %% No matching quote for quote in position {}.", line, std::string(place, ' ') + '?',

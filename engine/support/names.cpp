@@ -17,16 +17,6 @@ char upper(char c) {
 bool isLetter(char c) {
   return std::isalpha(static_cast<unsigned char>(c)) != 0;
 }
-
-/// Where a text ends whose quote stands inside a word, as in x("green tea") and slice"green tea". Elements
-/// can be called anything; elsewhere a quote without a partner in its statement is an inch mark.
-std::size_t endOfText(std::string_view line, std::size_t quote) {
-  const bool isElement = line[quote - 1] == '(' || line[quote - 1] == ',';
-  const std::size_t closing = line.find('"', quote + 1);
-  const bool isInchMark =
-      closing == std::string_view::npos || (!isElement && closing > line.find(';', quote));
-  return isInchMark ? quote : closing;
-}
 }  // namespace
 
 bool sameName(std::string_view a, std::string_view b) {
@@ -91,13 +81,23 @@ std::vector<std::string> wordsOf(std::string_view text) {
   return words;
 }
 
+std::size_t closingQuote(std::string_view line, std::size_t quote) {
+  constexpr std::string_view before = " \t=;(,", behind = " \t=;),";
+  const std::size_t closing = line.find('"', quote + 1);
+  if (closing == std::string_view::npos || closing < line.find(';', quote)) return closing;
+  const bool beginsWord = quote == 0 || before.find(line[quote - 1]) != std::string_view::npos;
+  const bool endsWord =
+      closing + 1 == line.size() || behind.find(line[closing + 1]) != std::string_view::npos;
+  return beginsWord && endsWord ? closing : std::string_view::npos;
+}
+
 std::string_view nextWord(std::string_view& line, std::string_view separators, bool quotes) {
   const std::size_t start = std::min(line.find_first_not_of(" \t"), line.size());
   line.remove_prefix(start);
   if (line.empty()) return {};
   std::size_t length = 1;
   if (quotes && line.front() == '"') {
-    length = line.find('"', 1) + 1;
+    length = closingQuote(line, 0) + 1;
     if (length == 0) {
       line = {};
       return {};
@@ -105,7 +105,9 @@ std::string_view nextWord(std::string_view& line, std::string_view separators, b
   } else if (separators.find(line.front()) == std::string_view::npos) {
     const std::string ends = " \t" + std::string(separators);
     for (; length < line.size() && ends.find(line[length]) == std::string::npos; ++length) {
-      if (quotes && line[length] == '"') length = endOfText(line, length);
+      if (!quotes || line[length] != '"') continue;
+      const std::size_t closing = closingQuote(line, length);  // as in x("green tea"); 5" has none
+      if (closing != std::string_view::npos) length = closing;
     }
   }
   const std::string_view word = line.substr(0, length);

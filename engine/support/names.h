@@ -31,6 +31,11 @@ std::string padded(std::string_view text, std::size_t length);
 /// The words of a text, split at blanks.
 std::vector<std::string> wordsOf(std::string_view text);
 
+/// Where the text ends that a double quote of a line opens; npos when the quote has no partner. One in the
+/// next statement is none: a text can hold a ";" only where it is a word of its own or the name of an
+/// element.
+std::size_t closingQuote(std::string_view line, std::size_t quote);
+
 /// Takes the next word off a line; empty when there is none. Each of the separators is a word of its own.
 /// With quotes a text between double quotes is one word, quotes included; one that isn't closed is shown to
 /// the user and no word.
