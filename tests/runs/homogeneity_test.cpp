@@ -150,6 +150,20 @@ TEST_F(EconomyRun, IsRefusedWhenNothingMeasuresPrices) {
   EXPECT_THAT(open.told, testing::Not(testing::HasSubstr("Structural")));
 }
 
+/// A rise of wages by occupation that the general level of wages takes back moves nothing. Equations then
+/// hold only rounding, which is much beside their terms unless the solution is refined.
+TEST_F(EconomyRun, CountsEquationsThatAreNotSatisfiedAccurately) {
+  makeEconomy();
+  const std::string text =
+      commands("swap f1lab_iog = w1lnd_i ;\nshock f1lab_io = uniform 1 ;\nmethod = euler ;\nsteps = 2 ;\n");
+  const std::string warning = "%%WARNING. Equation ";
+  EXPECT_EQ(countOf(warning, run(PROGRAM, "refined", text).told), 0);
+  const std::string unrefined = run(PROGRAM, "unrefined", text + "NIR = yes ;\n").told;
+  const int warnings = countOf(warning, unrefined);
+  EXPECT_GT(warnings, 0);
+  EXPECT_EQ(countOf("There have been " + std::to_string(warnings) + " warnings about", unrefined), 1);
+}
+
 /// Where incomes follow wages or prices in unusual ways, pivots that seem good at first can be poor.
 TEST_F(EconomyRun, IsSolvedInUnusualClosures) {
   makeEconomy();
