@@ -17,6 +17,8 @@ struct Klu {
         x(matrix.size) {
     klu_defaults(&common);
   }
+  Klu(const Klu&) = delete;
+  Klu& operator=(const Klu&) = delete;
   ~Klu() { release(); }
   void release() {
     klu_free_numeric(&numeric, &common);

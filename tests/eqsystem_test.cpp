@@ -244,7 +244,7 @@ class SmallEconomy : public EconomyTest {
 TEST_F(SmallEconomy, HasTheEntriesThatItsPlainEquationsGive) {
   WholeMatrix matrix;
   deliverTo(matrix);
-  std::vector<std::map<int, double>> rows(static_cast<std::size_t>(rxinc1::totrow) + 1);
+  std::vector<std::map<int, double>> rows(rxinc1::totrow + 1);
   for (const Entry& entry : matrix.entries()) {
     auto& row = rows[entry.row];
     EXPECT_FALSE(row.contains(entry.column))

@@ -929,7 +929,7 @@ TEST(LuFile, HidesNoSingularSystem) {
 /// does.
 class FileSolver {
  public:
-  FileSolver(har::Reader& file, int size) : n_(size), x_(static_cast<std::size_t>(size) + 1) {
+  FileSolver(har::Reader& file, int size) : n_(size), x_(size + 1) {
     isOlder_ = file.has("MA28");
     values_ = file.reals(isOlder_ ? "AE28" : "MA48").values;
     places_ = file.integers(isOlder_ ? "IC28" : "IR48").values;
@@ -996,7 +996,7 @@ class FileSolver {
     const int full = begin + lowerEnd(size), rows = place(begin + 2);
     ASSERT_EQ(rows, size - sparse);
     const auto a = [&](int i, int j) { return value(full + (j - 1) * rows + i); };
-    std::vector<double> d(static_cast<std::size_t>(rows) + 1);
+    std::vector<double> d(rows + 1);
     for (int i = 1; i <= rows; ++i) d[i] = w[place(full + i)];
     for (int i = 1; i <= rows; ++i) std::swap(d[i], d[place(full + rows + i)]);
     for (int j = 1; j <= rows; ++j) {

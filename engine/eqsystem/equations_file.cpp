@@ -24,13 +24,13 @@ struct Columns {
   std::vector<int> starts;  ///< of the columns, counted from 1
 
   explicit Columns(const std::vector<Entry>& entries)
-      : values(entries.size()), rows(values.size()), starts(static_cast<std::size_t>(rxinc1::totcol) + 1) {
+      : values(entries.size()), rows(values.size()), starts(rxinc1::totcol + 1) {
     for (const Entry& entry : entries) ++starts[entry.column];
     starts[0] = 1;
     for (std::size_t j = 1; j < starts.size(); ++j) starts[j] += starts[j - 1];
     std::vector<int> next = starts;
     for (const Entry& entry : entries) {
-      const auto place = static_cast<std::size_t>(next[entry.column - 1]++ - 1);
+      const int place = next[entry.column - 1]++ - 1;
       values[place] = entry.value;
       rows[place] = entry.row;
     }
@@ -119,7 +119,7 @@ WholeMatrix rdeq4(const std::filesystem::path& name) {
       fail("E--TYPE: 2");
     }
     for (int k = start[j]; k < start[j + 1]; ++k) {
-      const auto at = static_cast<std::size_t>(k - 1);
+      const int at = k - 1;
       if (row[at] < 1 || row[at] > rows) {
         say("\n **STOP because a row is out of range.\n"
             " When I = {} IRN(I) = {}\n but number of equations is {}.\n",
@@ -134,8 +134,9 @@ WholeMatrix rdeq4(const std::filesystem::path& name) {
 
 void compareEquations(const WholeMatrix& onFile, const WholeMatrix& fromValues) {
   Routine here{"RDEQ4"};
-  constexpr float tolerance = 1e-4F;  // another build of the program may round otherwise
-  const auto nonzeros = [](const WholeMatrix& matrix) {  // only some runs keep the zeros
+  // Another build of the program may round otherwise, and only some runs keep the zeros.
+  constexpr float tolerance = 1e-4F;
+  const auto nonzeros = [](const WholeMatrix& matrix) {
     std::vector<Entry> entries = matrix.entries();
     std::erase_if(entries, [](const Entry& entry) { return entry.value == 0; });
     return Columns(entries);

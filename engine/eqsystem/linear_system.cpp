@@ -102,7 +102,7 @@ void show(std::string_view title, const LeftSide& left) {
 
 void LinearSystem::kgsing(const std::vector<int>& rows, const std::vector<int>& columns) {
   show("Original LHS:", left_);
-  std::vector<bool> isAltered(static_cast<std::size_t>(left_.size) + 1);
+  std::vector<bool> isAltered(left_.size + 1);
   for (const int row : rows) isAltered[row] = true;
   const LeftSide old =
       std::exchange(left_, LeftSide{.size = left_.size, .row = {}, .column = {}, .value = {}});

@@ -75,7 +75,7 @@ void readSets(har::Reader& file) {
   const std::vector<int> firstPeriods = file.integers("SIST", static_cast<int>(sizes.size()), 1).values;
   Store<std::string> all;
   for (int s = 1; s <= rxinc5::numst(); ++s) {
-    const auto i = static_cast<std::size_t>(s - 1);
+    const int i = s - 1;
     const bool ofReports = rxinc5::stpostsim(s);
     const int first = ofReports ? rxinc5::elad(s) : starts[i], size = ofReports ? rxinc5::szub(s) : sizes[i];
     const std::vector<std::string>& from = ofReports ? rxinc3::stel.all() : names;

@@ -78,8 +78,7 @@ void tellSizes(const lu::Factors& factors) {
 void tellColumn(std::string_view what, int column, const std::vector<int>& row,
                 const std::vector<float>& value, std::int64_t begin, std::int64_t end) {
   std::string entries;
-  for (std::int64_t k = begin; k < end; ++k)
-    entries += filled(" {}: {}", row[static_cast<std::size_t>(k)] + 1, value[static_cast<std::size_t>(k)]);
+  for (std::int64_t k = begin; k < end; ++k) entries += filled(" {}: {}", row[k] + 1, value[k]);
   if (begin < end) say(" {}, column {}:{}", what, column + 1, entries);
 }
 

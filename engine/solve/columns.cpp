@@ -301,7 +301,7 @@ bool solveAll(const PassSystem& system, SolverMemory::Content& memory,
   for (std::size_t first = 0; first < columns.size(); first += Width) {
     const auto some = columns.subspan(first, std::min<std::size_t>(Width, columns.size() - first));
     const auto label = [&](int c) {
-      const std::size_t column = first + static_cast<std::size_t>(c);
+      const std::size_t column = first + c;
       return column == 0 ? std::string("Cumulative solution") : filled("Subtotal number {}", column);
     };
     ovaprw("before calculating " + label(0));
@@ -315,7 +315,7 @@ bool solveAll(const PassSystem& system, SolverMemory::Content& memory,
     for (int c = 0; c < static_cast<int>(some.size()); ++c) {
       work.warnOfChanges(c, label(c));
       if (system.settings.warn) report.inaccurate += work.warnOfEquations(c, label(c));
-      work.copyTo(c, some[static_cast<std::size_t>(c)]);
+      work.copyTo(c, some[c]);
     }
     if (system.settings.reportTimes && single && system.settings.warn) {
       say(" [CPU time for solution accuracy check is {} seconds.]", ovcpu() - checking);

@@ -12,10 +12,10 @@ enum class Content : char { Nothing, Zeros, Values };
 /// What each row, or each column, holds. They count from one.
 class LineContents {
  public:
-  explicit LineContents(int lines) : contents_(static_cast<std::size_t>(lines)) {}
+  explicit LineContents(int lines) : contents_(lines) {}
 
   void add(int line, float value) {
-    Content& content = contents_[static_cast<std::size_t>(line - 1)];
+    Content& content = contents_[line - 1];
     if (value != 0) {
       content = Content::Values;
     } else if (content == Content::Nothing) {

@@ -166,7 +166,7 @@ StoredPivots storeOlder(const lu::Factors& f, int& first) {
 }
 
 bool isOrder(const int* words, int size) {
-  std::vector<char> seen(static_cast<std::size_t>(size), 0);
+  std::vector<char> seen(size, 0);
   return std::all_of(words, words + size, [&](int word) {
     return word >= 1 && word <= size && !std::exchange(seen[word - 1], 1);
   });

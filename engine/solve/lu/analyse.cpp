@@ -34,7 +34,7 @@ Matrix cutOut(const Matrix& matrix, const Order& order, const std::vector<int>& 
               const Block& block) {
   Matrix part;
   part.size = block.size;
-  part.start.reserve(static_cast<std::size_t>(block.size) + 1);
+  part.start.reserve(block.size + 1);
   part.start.push_back(0);
   std::int64_t entries = 0;
   for (int p = block.first; p < block.end(); ++p) {
@@ -57,7 +57,7 @@ Matrix cutOut(const Matrix& matrix, const Order& order, const std::vector<int>& 
 
 /// Puts a stretch of rows or columns into a new order.
 void reorder(std::vector<int>& all, int first, const std::vector<int>& order) {
-  std::vector<int> old(all.begin() + first, all.begin() + first + static_cast<std::ptrdiff_t>(order.size()));
+  std::vector<int> old(all.begin() + first, all.begin() + first + order.size());
   for (std::size_t i = 0; i < order.size(); ++i) all[first + i] = old[order[i]];
 }
 
@@ -75,7 +75,7 @@ Analysis analyse(const Matrix& matrix, const Controls& controls, Room& room) {
   std::vector<int> columnOf;
   analysis.rank = matchRows(matrix, columnOf);
   if (analysis.rank < n) {
-    std::vector<char> matched(static_cast<std::size_t>(n), 0);
+    std::vector<char> matched(n, 0);
     for (int row = 0; row < n; ++row) {
       if (columnOf[row] >= 0) {
         matched[columnOf[row]] = 1;

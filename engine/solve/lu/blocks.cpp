@@ -19,7 +19,7 @@ void findBlocks(const Matrix& matrix, const std::vector<int>& columnOf, std::vec
   allocation::resize(lowest, n);
   allocation::resize(next, n);
   allocation::resize(columns, 0);
-  columns.reserve(static_cast<std::size_t>(n));
+  columns.reserve(n);
   starts.assign(1, 0);
   int time = 0;
   for (int root = 0; root < n; ++root) {

@@ -415,8 +415,7 @@ void Elimination::eliminate(int pivotRow, int pivotColumn) {
 int Elimination::run(std::vector<int>& pivotRows, std::vector<int>& pivotColumns) {
   pivotRows.clear();
   pivotColumns.clear();
-  std::vector<char> rowDone(static_cast<std::size_t>(size_), 0),
-      columnDone(static_cast<std::size_t>(size_), 0);
+  std::vector<char> rowDone(size_, 0), columnDone(size_, 0);
   while (left_ > 0) {
     const double cells = static_cast<double>(left_) * left_;
     const double entries = static_cast<double>(entries_) + static_cast<double>(held_) * left_;

@@ -32,7 +32,7 @@ double scattered(std::size_t count) {
 /// rounding at least. Each way does so differently.
 std::vector<float> findError(const Factors& factors, int way, const std::vector<float>& error) {
   std::vector<double> sum(error.size(), 0);
-  std::size_t count = factors.value.size() * static_cast<std::size_t>(way);
+  std::size_t count = factors.value.size() * way;
   for (int p = 0; p < factors.size; ++p) {
     const double value = error[factors.order.column[p]];
     for (int k = factors.start[p]; k < factors.start[p + 1]; ++k) {
@@ -73,7 +73,7 @@ std::vector<float> errorsLeft(const Factors& factors, int way, int refinements) 
 /// The column with the largest error in the last block that keeps one. A few refinements show it, but a
 /// single way can hide it.
 int findUnsolved(const Factors& factors) {
-  std::vector<float> most(static_cast<std::size_t>(factors.size), 0);
+  std::vector<float> most(factors.size, 0);
   for (int way = 0; way < thorough.ways; ++way) {
     const std::vector<float> left = errorsLeft(factors, way, quick.refinements);
     for (std::size_t i = 0; i < left.size(); ++i) most[i] = std::max(most[i], left[i]);
@@ -95,7 +95,7 @@ int findNeedless(const Factors& factors, int column) {
   const Block& block = *std::find_if(order.blocks.begin(), order.blocks.end(),
                                      [&](const Block& some) { return position < some.end(); });
   // The smallest pivot makes the transposed solution follow the sums of rows that cancel out.
-  std::vector<float> part(static_cast<std::size_t>(factors.size), 0), largest = part;
+  std::vector<float> part(factors.size, 0), largest = part;
   for (int p = block.first; p < block.end(); ++p) {
     part[order.column[p]] = static_cast<float>(3 + scattered(p));
     for (int k = factors.start[p]; k < factors.start[p + 1]; ++k) {
