@@ -62,7 +62,7 @@ Place firstOutside(Place here, Place end, const Range& range) {
 /// How large the error by rounding can be by now, as a part of what a value was at the start: each pass may
 /// have rounded half a unit in its last figure, and extrapolation magnifies that.
 double mostRounding() {
-  const int passes = kgpf1.subinterval * (kgpf1.passes + 1);
+  const double passes = 1.0 * kgpf1.subinterval * (kgpf1.passes + 1);
   return passes * extrapolation::magnification(extrapolation::calculationsOf(setup::options)) *
          std::numeric_limits<float>::epsilon() / 2;
 }
