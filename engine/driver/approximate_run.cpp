@@ -97,7 +97,7 @@ bool Simulation::solveApproximately(Calculation& calculation, ApproximateSteps& 
   }
   addStep(calculation, step);
   reportStep(calculation.results());
-  if (!goesOn(areInRange(Tested::Updated), Tested::Updated)) return false;
+  if (!goesOn(Tested::Updated)) return false;
   const bool isLast = steps.reachesEnd();
   if (!options.newton.on || (isLast && options.complementarities.accurateRun)) return true;
   return correct(calculation, isLast);

@@ -54,7 +54,7 @@ bool Simulation::correct(Calculation& calculation, bool isLastStep) {
       if (part < 1) step = takePart(pass, *step, part, before);
     }
     addStep(calculation, *step);
-    if (!goesOn(areInRange(Tested::Updated), Tested::Updated)) return false;
+    if (!goesOn(Tested::Updated)) return false;
   }
   kgpf1.correction = 0;
   return true;

@@ -82,7 +82,7 @@ void Simulation::workOutCoefficients(Pass& pass) {
   kgwacv();
   if (kgpf1.isFirstPass()) {
     if (options.simulation) startingData = currentData();
-    goesOn(areInRange(Tested::Initial), Tested::Initial);
+    goesOn(Tested::Initial);
   }
   if (newtonVariable_ > 0 && options.simulation) tellErrors(pass);
 }

@@ -89,19 +89,7 @@ void Simulation::solveSubinterval() {
                          filled("subinterval number {}", kgpf1.subinterval));
   const int inaccurateBefore = inaccurateEquations_;
   say("KGRXEI1. Reset NWENSStartThisSubint to {}", inaccurateBefore);
-  attempt_ = {};
-  made_.clear();
-  madeData_.clear();
-  if (findsStates()) attempt_.finished = approximateRun();
-  for (kgpf1.calculation = static_cast<int>(made_.size()) + 1;
-       attempt_.finished && kgpf1.calculation <= kgpf1.calculations; ++kgpf1.calculation) {
-    const bool isServed = kgpf1.calculation > kgpf1.calculations - options.servants;
-    std::optional<FinishedCalculation> finished =
-        isServed ? servants_.collect(kgpf1.calculation) : solveCalculation();
-    attempt_.finished = finished && !subintervals_.isBrokenOff();
-    if (attempt_.finished) keep(std::move(*finished));
-  }
-  servants_.stop();
+  doCalculations();
   if (isAltered() && !attempt_.finished) return takeOneStep();
   SolutionParts reached;
   if (attempt_.finished) reached = extrapolate();
@@ -120,6 +108,23 @@ void Simulation::solveSubinterval() {
   start_.reset();
   inaccurateInAccepted_ += inaccurateEquations_ - inaccurateBefore;
   if (options.automatic.on) say("KGRXEI1. Updated NWENSAllOKSubint to {}", inaccurateInAccepted_);
+}
+
+/// The multi-step calculations of the subinterval, as far as the attempt gets. Servants do the last ones.
+void Simulation::doCalculations() {
+  attempt_ = {};
+  made_.clear();
+  madeData_.clear();
+  if (findsStates()) attempt_.finished = approximateRun();
+  for (kgpf1.calculation = static_cast<int>(made_.size()) + 1;
+       attempt_.finished && kgpf1.calculation <= kgpf1.calculations; ++kgpf1.calculation) {
+    const bool isServed = kgpf1.calculation > kgpf1.calculations - options.servants;
+    std::optional<FinishedCalculation> finished =
+        isServed ? servants_.collect(kgpf1.calculation) : solveCalculation();
+    attempt_.finished = finished && !subintervals_.isBrokenOff();
+    if (attempt_.finished) keep(std::move(*finished));
+  }
+  servants_.stop();
 }
 
 /// Altered equations are solved in one step for the whole shock: their results can only help to find out what
@@ -146,7 +151,8 @@ SolutionParts Simulation::extrapolate() {
   attempt_.data = updated.accuracy.figures;
   attempt_.solution = accuracy_->figures();
   if (subintervals_.isBrokenOff()) attempt_.finished = false;
-  if (!attempt_.finished || !goesOn(updated.inRange, Tested::Extrapolated)) return {};
+  if (!attempt_.finished) return {};
+  if (!updated.inRange && !goesOnAnyway(Tested::Extrapolated)) return {};
   accuracy_->judgeSubinterval(updated.accuracy);
   kgcshs(variables_, reached.front(), {0, kgpf1.done + kgpf1.length});
   return reached;
@@ -246,7 +252,7 @@ bool Simulation::solvePass(Calculation& calculation) {
   addStep(calculation, *step);
   lastStep_ = std::move(*step);
   update(pass);
-  if (!goesOn(areInRange(Tested::Updated), Tested::Updated)) return false;
+  if (!goesOn(Tested::Updated)) return false;
   return !options.newton.on || correct(calculation, kgpf1.pass == kgpf1.passes);
 }
 
@@ -257,12 +263,15 @@ void Simulation::addStep(Calculation& calculation, const SolutionParts& step) {
     kgesl(*accuracyFile_, variables_, wanted_.followed, step, calculation.results());
 }
 
-/// Whether the attempt goes on when values may have left their ranges.
-bool Simulation::goesOn(bool inRange, Tested which) {
-  if (inRange) return true;
+/// Tests values against their ranges. False when the attempt can't go on with them.
+bool Simulation::goesOn(Tested values) {
+  return areInRange(values) || goesOnAnyway(values);
+}
+
+/// The same where they have left them.
+bool Simulation::goesOnAnyway(Tested values) {
   attempt_.inRange = false;
-  attempt_.finished = goesOnOutOfRange(which, subintervals_.isTakenAnyway());
-  return attempt_.finished;
+  return attempt_.finished = goesOnOutOfRange(values, subintervals_.isTakenAnyway());
 }
 
 SimulationMethod Simulation::method() const {

@@ -41,6 +41,7 @@ class Simulation {
   void preliminaryPass();
   void readAndWrite();
   void solveSubinterval();
+  void doCalculations();
   void takeOneStep();
   SolutionParts extrapolate();
   std::optional<FinishedCalculation> solveCalculation();
@@ -51,7 +52,8 @@ class Simulation {
   static void tellPass();
   bool solvePass(Calculation& calculation);
   void addStep(Calculation& calculation, const SolutionParts& step);
-  bool goesOn(bool inRange, Tested which);
+  bool goesOn(Tested values);
+  bool goesOnAnyway(Tested values);
 
   // What the simulation leaves behind:
   [[noreturn]] void showClosure();
