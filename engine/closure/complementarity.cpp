@@ -44,19 +44,21 @@ Complementarity::Bound boundOf(char kind, std::string_view text, int coefficient
 }
 
 Complementarity describe(int number) {
-  const auto entry = [number](int k) { return rxcomp::cpint((number - 1) * rxcomp::numbers + k); };
+  using enum rxcomp::Part;
+  const auto its = [number](rxcomp::Part part) { return rxcomp::numberOf(number, part); };
   const std::string text = padded(rxcomp::cpchar(number), 63);
-  Complementarity one{.name = std::string(rxcomp::nameIn(text)),
-                      .variableLevel = entry(1),
-                      .variable = entry(3),
-                      .places = {},
-                      .expressionLevel = entry(2),
-                      .expression = entry(4),
-                      .release = entry(7),
-                      .lower = boundOf(text[1], text.substr(23, 20), entry(5), entry(9), -infinity),
-                      .upper = boundOf(text[2], text.substr(43, 20), entry(6), entry(11), infinity),
-                      .variableTolerance = rxcomp::cpbactol(number),
-                      .expressionTolerance = rxcomp::cpeactol(number)};
+  Complementarity one{
+      .name = std::string(rxcomp::nameIn(text)),
+      .variableLevel = its(VariableLevel),
+      .variable = its(Variable),
+      .places = {},
+      .expressionLevel = its(ExpressionLevel),
+      .expression = its(Expression),
+      .release = its(Release),
+      .lower = boundOf(text[1], text.substr(23, 20), its(Lower), its(LowerDistance), -infinity),
+      .upper = boundOf(text[2], text.substr(43, 20), its(Upper), its(UpperDistance), infinity),
+      .variableTolerance = rxcomp::cpbactol(number),
+      .expressionTolerance = rxcomp::cpeactol(number)};
   const std::vector<int> sets = setsOf(CoefficientNo{one.expressionLevel});
   const auto components = static_cast<std::size_t>(kgcvsiz(CoefficientNo{one.expressionLevel}));
   one.places = placesIn(one.variableLevel, sets, components);

@@ -22,10 +22,11 @@ void kgcpbc(Selection& exogenous, Selection& endogenous) {
         rxinc1::vcnam(variable), status);
   };
   place(variableNamed("$del_Comp"), exogenous, "exogenous");
-  for (int c = 0; c < rxcomp::numcp(); ++c) {
-    const auto entry = [c](int k) { return rxcomp::cpint(c * rxcomp::numbers + k); };
-    place(entry(7), exogenous, "exogenous");
-    for (const int k : {4, 9, 11}) place(entry(k), endogenous, "endogenous");
+  using enum rxcomp::Part;
+  for (int c = 1; c <= rxcomp::numcp(); ++c) {
+    place(rxcomp::numberOf(c, Release), exogenous, "exogenous");
+    for (const rxcomp::Part part : {Expression, LowerDistance, UpperDistance})
+      place(rxcomp::numberOf(c, part), endogenous, "endogenous");
   }
 }
 

@@ -10,12 +10,23 @@
 
 namespace rxcomp {
 
-/// Eleven numbers of each, end to end: 1 coefficient with the levels of the variable, 2 of the expression,
-/// 3 the variable, 4 the variable of the expression's change, 5 and 6 coefficients with the lower and the
-/// upper bound, 7 a variable that lets the complementarity go, 9 and 11 how far the variable moves away from
-/// the bounds. What there isn't is 0.
-inline Store<int> cpint;
-inline constexpr int numbers = 11;
+/// The coefficients and variables of a complementarity, by their places among its numbers.
+enum class Part {
+  VariableLevel = 1,  ///< coefficients with the levels of the variable and the expression
+  ExpressionLevel,
+  Variable,
+  Expression,  ///< variable of the expression's change
+  Lower,       ///< coefficients with the bounds
+  Upper,
+  Release,            ///< variable that lets the complementarity go
+  LowerDistance = 9,  ///< variables that tell how far the complementarity's own moves away from the bounds
+  UpperDistance = 11
+};
+inline constexpr int numbers = 11;  ///< of each complementarity
+inline Store<int> cpint;            ///< all of them, end to end; what there isn't is 0
+inline int numberOf(int complementarity, Part part) {
+  return cpint((complementarity - 1) * numbers + static_cast<int>(part));
+}
 
 /// "L", "U" or "B" for the bounds it has; for each bound "s" constant or "a" coefficient; its name in 20
 /// characters; both constants, 20 characters each.
