@@ -26,6 +26,7 @@ struct Entry {
   fs::file_time_type changed = {};  ///< when it was entered; the default for a file that wasn't there
 };
 std::vector<Entry> entries;
+std::vector<fs::path> refusedInputs;  ///< that would have become results
 
 fs::file_time_type timeOf(const fs::path& name) {
   std::error_code none;
@@ -64,6 +65,7 @@ const Entry* findConflict(const Entry& entry) {
   const Entry &written = isWritten(earlier) ? earlier : later, &other = isWritten(earlier) ? later : earlier;
   const std::string name = later.name.string();
   giveUpLogName(name);  // it would take the place of a file that the user needs
+  if (!isWritten(other)) refusedInputs.push_back(name);
   if (isWritten(other)) {
     say("\n %% \b'{}' can't become both {}\b and {}.", name, written.purpose, other.purpose);
   } else {
@@ -83,6 +85,12 @@ void tryToWrite(const Entry& entry) {
     fail("E-File is write-protected");
   }
   const NewFile trial(entry.name);
+}
+
+bool isRead(const fs::path& name) {
+  return std::ranges::any_of(entries, [&name](const Entry& entry) {
+    return entry.use == FileUse::Read && isSameFile(entry.name, name);
+  });
 }
 
 }  // namespace
@@ -114,10 +122,10 @@ bool areShocksWritten() {
   });
 }
 
-bool isRead(const fs::path& name) {
-  return std::ranges::any_of(entries, [&name](const Entry& entry) {
-    return entry.use == FileUse::Read && isSameFile(entry.name, name);
-  });
+bool isNeeded(const fs::path& name) {
+  return isRead(name) || std::ranges::any_of(refusedInputs, [&name](const fs::path& input) {
+           return isSameFile(input, name);
+         });
 }
 
 bool isEntered(const fs::path& name) {

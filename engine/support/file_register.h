@@ -40,8 +40,9 @@ std::string conflictOf(FileUse use, std::string_view purpose, const std::filesys
 /// Whether closure or shocks are on a file that the run writes before.
 bool areShocksWritten();
 
-/// Whether the run reads this file, and whether it has any purpose.
-bool isRead(const std::filesystem::path& name);
+/// Whether the run reads this file, or would have done so if it didn't become a result.
+bool isNeeded(const std::filesystem::path& name);
+/// Whether it has any purpose.
 bool isEntered(const std::filesystem::path& name);
 
 /// Results that a run hasn't made anew are those of an earlier one. Tells of them beside new ones.

@@ -282,11 +282,11 @@ void holdNewFiles() {
 void nameNewFiles(bool hasFailed) {
   holder = 0;
   const std::vector<NewFileEntry*> files = wholeFiles();
-  const auto isNeeded = [](const NewFileEntry* file) {
+  const auto replacesInput = [](const NewFileEntry* file) {
     std::error_code ignored;
-    return fs::exists(file->name, ignored) && isRead(file->name);
+    return fs::exists(file->name, ignored) && isNeeded(file->name);
   };
-  const auto needed = hasFailed ? std::ranges::find_if(files, isNeeded) : files.end();
+  const auto needed = hasFailed ? std::ranges::find_if(files, replacesInput) : files.end();
   if (needed == files.end()) return giveNames();
   say("\n %% The run has failed and needs \b'{}'\b again, so that no new file takes its name.",
       (*needed)->name.string());

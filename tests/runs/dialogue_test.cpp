@@ -96,6 +96,12 @@ TEST_F(DialogueTest, NoResultTakesThePlaceOfTheShocks) {
   EXPECT_EQ(ending.status, 0) << ending.told;
   EXPECT_THAT(contentOf("market.cmf"), HasSubstr("shock need = file \"needs.txt\" ;"));
   EXPECT_THAT(contentOf("market.cmf"), testing::EndsWith("\nMore!!;\n"));  // else a remark would begin there
+
+  // Nor when the user gives up.
+  const std::string shocks = contentOf("needs.txt");
+  answer(MARKET,
+         start + "SVI file = needs.txt ;\n" + closure + "j\n\n" + files + "1\nneed\nn\nn\nf\nneeds.txt\nn\n");
+  EXPECT_EQ(contentOf("needs.txt"), shocks);
 }
 
 TEST_F(DialogueTest, TheCommandFileTellsWhichDataWereTyped) {
