@@ -84,6 +84,7 @@ CommandLine ovpcml(const std::vector<std::string>& words) {
 }
 
 bool logIsNamed = false;
+constexpr std::string_view logPurpose = "the LOG file";
 
 }  // namespace
 
@@ -92,11 +93,10 @@ void openLog(const fs::path& name, bool onlyLog) {
     say("\n %% The LOG file can't take the place of \b'{}'\b, which isn't text.", name.string());
     fail("E-Unable to open log file");
   }
-  constexpr std::string_view purpose = "the LOG file";
   if (ovcm::commandFile.empty() || ovcm::isBeingMade) {  // the user will name the files of the run
-    enterEarlyFile(purpose, name, startOfLog);
+    enterEarlyFile(logPurpose, name, startOfLog);
   } else {
-    enterFile(FileUse::Written, purpose, name);
+    enterFile(FileUse::Written, logPurpose, name);
   }
   chooseLogName(name);
   logIsNamed = true;
@@ -113,7 +113,9 @@ bool isLogNamed() {
 }
 
 void dropNamedLog() {
-  if (logIsNamed) forgetLogName();
+  if (!logIsNamed) return;
+  forgetLogName();
+  forgetPurpose(logPurpose);
   logIsNamed = false;
 }
 

@@ -30,6 +30,7 @@ LineCheck terminalCheck(source("terminal data (or input file)")), givenCheck(sou
 TextFile given;       // the Stored-input file that answers for the user
 bool goesOn = false;  // he goes on himself at its end
 TextFile kept;        // the one that keeps his answers
+constexpr std::string_view keptPurpose = "the new Stored-input file";
 
 /// An incomplete Stored-input file has ended: the user answers himself, and his answers are added to it.
 void letUserGoOn() {
@@ -123,7 +124,7 @@ bool takeAnswersFrom(const fs::path& name, bool userGoesOn) {
 }
 
 bool storeAnswers(const fs::path& name) {
-  if (!accepted([&] { enterEarlyFile("the new Stored-input file", name, "bat "); })) return false;
+  if (!accepted([&] { enterEarlyFile(keptPurpose, name, "bat "); })) return false;
   if (!kept.open(name, TextFile::Mode::Create)) return false;
   kept.writeLine("bat  !  This runs the program in \"batch\" mode");
   return true;
@@ -131,4 +132,5 @@ bool storeAnswers(const fs::path& name) {
 
 void dropStoredAnswers() {
   kept = {};
+  forgetPurpose(keptPurpose);
 }

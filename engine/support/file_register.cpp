@@ -156,6 +156,10 @@ void tellOlderFiles() {
   }
 }
 
+void forgetPurpose(std::string_view purpose) {
+  std::erase_if(entries, [purpose](const Entry& entry) { return entry.purpose == purpose; });
+}
+
 std::size_t enteredFiles() {
   return entries.size();
 }

@@ -51,6 +51,9 @@ void tellOlderFiles();
 /// Whether two names mean the same file, also through links and other directories.
 bool isSameFile(const std::filesystem::path& a, const std::filesystem::path& b);
 
+/// The user has taken back what asked for a file of this purpose.
+void forgetPurpose(std::string_view purpose);
+
 // Answers that are refused take their entries with them.
 std::size_t enteredFiles();
 void forgetFilesAfter(std::size_t entered);

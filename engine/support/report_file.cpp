@@ -13,11 +13,12 @@
 
 namespace {
 TextFile file;
-}
+constexpr std::string_view purpose = "the report file";
+}  // namespace
 
 bool startReport(const std::filesystem::path& name) {
   constexpr std::string_view start = "[Result]";
-  if (!accepted([&] { enterEarlyFile("the report file", name, start); })) return false;
+  if (!accepted([&] { enterEarlyFile(purpose, name, start); })) return false;
   if (!file.open(name, TextFile::Mode::Create)) return false;
   file.writeLine(start);
   report("OVVer Large", std::to_string(constants::releaseNumber));
@@ -28,6 +29,7 @@ bool startReport(const std::filesystem::path& name) {
 
 void dropReport() {
   file = {};
+  forgetPurpose(purpose);
 }
 
 void reportLine(std::string_view line) {
