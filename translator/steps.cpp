@@ -24,15 +24,16 @@ void StepList::open(const std::vector<language::Quantifier>& loops) {
     open(Step::Kind::Loop, loop->index);
     bool oneWaits = false;
     for (auto test = tests.begin(); test != tests.end();) {
-      const auto& [own, condition] = *test;
+      const int own = test->first;
+      const Expression& condition = *test->second;
       const bool needsMore = std::any_of(loop + 1, loops.end(), [&](const language::Quantifier& inner) {
-        return inner.index == own || usesIndex(*condition, inner.index);
+        return inner.index == own || usesIndex(condition, inner.index);
       });
-      if (needsMore || (oneWaits && watchedOperations(*condition) > 0)) {
+      if (needsMore || (oneWaits && watchedOperations(condition) > 0)) {
         oneWaits = true;
         ++test;
       } else {
-        skipUnless(*condition);
+        skipUnless(condition);
         test = tests.erase(test);
       }
     }
