@@ -18,14 +18,14 @@
 namespace {
 
 struct HelpBlock {
-  std::string_view label, codes, title;
-  std::string_view text;  ///< in lines; "@" stands for the next reference
+  std::string_view codes;
+  std::string_view label = {}, title = {};  ///< where they aren't those of one option
+  std::string_view text;                    ///< in lines; "@" stands for the next reference
   std::vector<ovmanref::KnownTopic> references = {};
 };
 
 const HelpBlock programBlocks[] = {
-    {"EAA", "eaa", "Echo all activity",
-     R"("Echoing activity" means reporting all reads, formulas, sets,
+    {.codes = "eaa", .text = R"("Echoing activity" means reporting all reads, formulas, sets,
 subsets, displays, writes, backsolves and updates as they are
 carried out, and how many nonzeros each submatrix has.
 
@@ -35,16 +35,14 @@ echo it in all steps of a multi-step calculation.
 
 Without a simulation the default is to echo all activity. Enter
 -EAA (or put "eaa = no ;" in your Command file) to turn this off.)"},
-    {"CPU", "cpu", "Report CPU times",
-     R"(Option CPU reports CPU processing times  to the screen and
+    {.codes = "cpu", .text = R"(Option CPU reports CPU processing times  to the screen and
 the LOG file for each stage of the simulation.
 
 These are processing times, not elapsed times. They are valid only
 under some operating systems.)"},
-    {"CMF",
-     "cmf",
-     "Input from a Orvane command file",
-     R"(Kelmar-Generated programs can be run using a Orvane
+    {.codes = "cmf",
+     .title = "Input from a Orvane command file",
+     .text = R"(Kelmar-Generated programs can be run using a Orvane
 Command file. This is a text file of brief commands that give the
 inputs: method, numbers of steps, names of files, closure and
 shocks. The syntax is simple, and the order hardly matters.
@@ -53,11 +51,11 @@ shocks. The syntax is simple, and the order hardly matters.
 After you choose CMF and give the name of the file, the program
 runs without further input, except reads of data from the terminal.
 @)",
-     {"ovd1.2.8.1", "ovd3.2"}},
-    {"N**",
-     "neq nds nwr nas nud nsm",
-     "Do no eq,displays,writes,assertions,updates,simulations",
-     R"(Options NEQ, NDS, NWR, NAS, NUD, and NSM allow
+     .references = {"ovd1.2.8.1", "ovd3.2"}},
+    {.codes = "neq nds nwr nas nud nsm",
+     .label = "N**",
+     .title = "Do no eq,displays,writes,assertions,updates,simulations",
+     .text = R"(Options NEQ, NDS, NWR, NAS, NUD, and NSM allow
 you to leave out equations, displays, writes, assertions, updates
 and the simulation.
 
@@ -65,32 +63,28 @@ With NUD the updates between the steps still take place, but the
 final update of the data files does not. With NEQ no equations are
 calculated, so no simulation can be done.
 @)",
-     {"ovd3.6.1"}},
-    {"NIR",
-     "nir",
-     "Don't do solution iterative refinement",
-     R"(The default for Kelmar-generated programs is to carry
+     .references = {"ovd3.6.1"}},
+    {.codes = "nir",
+     .text = R"(The default for Kelmar-generated programs is to carry
 out iterative refinement of the solution. This makes it more
 accurate for little extra time and memory.
 
 Choose NIR to turn it off if it takes too long.
 @)",
-     {"ovd3.12.1"}},
-    {"NRP",
-     "nrp",
-     "Don't reuse pivots",
-     R"(The default for Kelmar-Generated programs is to save the
+     .references = {"ovd3.12.1"}},
+    {.codes = "nrp",
+     .text = R"(The default for Kelmar-Generated programs is to save the
 pivots of the LU decomposition in the first step of a multi-step
 solution and to reuse them in later steps. This is often faster,
 but does not work for all models.
 
 Choose NRP to find new pivots in each step.
 @)",
-     {"ovd3.12.3"}},
-    {"IZ1 and KZ2",
-     "iz1 kz2",
-     "Zero coefficients options",
-     R"(Zero coefficients in this context are coefficients
+     .references = {"ovd3.12.3"}},
+    {.codes = "iz1 kz2",
+     .label = "IZ1 and KZ2",
+     .title = "Zero coefficients options",
+     .text = R"(Zero coefficients in this context are coefficients
 of the Equations matrix that are zero for the current data but
 could be nonzero for other data.
 @
@@ -98,101 +92,86 @@ could be nonzero for other data.
 By default they are not stored in step 1. Keeping them there helps
 to reuse pivots: if you are doing more than one or two steps,
 entering -IZ1 may make the later steps faster.)",
-     {"ovd3.12.5"}},
-    {"RQF",
-     "rqf",
-     "Required figures agreement (extrap)",
-     R"(An XAC file or Extrapolation Accuracy file contains
+     .references = {"ovd3.12.5"}},
+    {.codes = "rqf",
+     .text = R"(An XAC file or Extrapolation Accuracy file contains
 a report on how many figures of each component of each endogenous
 and backsolved variable are accurate.
 
 RQF sets how many figures must agree. This decides which results
 are marked with the comments ERA and XRA.
 @)",
-     {"ovd3.7.2.3"}},
-    {"SVX",
-     "svx",
-     "Select variables on XAC file (later)",
-     R"(An XAC file or Extrapolation Accuracy file contains
+     .references = {"ovd3.7.2.3"}},
+    {.codes = "svx",
+     .text = R"(An XAC file or Extrapolation Accuracy file contains
 the figures of accuracy for every component of the endogenous
 variables. By default it reports all endogenous and backsolved
 variables. Choose SVX to select the variables yourself.
 @
 @)",
-     {"ovd3.7.2.4", "ovd3.14.2"}},
-    {"NWE",
-     "nwe",
-     "Dont't warn how well equations solved",
-     R"(Normally warnings are given to indicate if one or
+     .references = {"ovd3.7.2.4", "ovd3.14.2"}},
+    {.codes = "nwe",
+     .title = "Dont't warn how well equations solved",
+     .text = R"(Normally warnings are given to indicate if one or
 more equations were not solved accurately, that is, if their left-
 hand side differs from their right-hand side.
 
 NWE suppresses these warnings. We advise you never to do so.
 @)",
-     {"ovd3.12.6.1"}},
-    {"SSI",
-     "ssi",
-     "Several subintervals; extrap after each",
-     R"(Normally when calculating 3 multi-step solutions and
+     .references = {"ovd3.12.6.1"}},
+    {.codes = "ssi",
+     .text = R"(Normally when calculating 3 multi-step solutions and
 extrapolating, the extrapolation is done after the third solution.
 
 SSI splits the simulation into several subintervals. Each has its
 three multi-step calculations and its own extrapolation before the
 next subinterval starts.
 @)",
-     {"ovd3.7.3"}},
-    {"DTO", "dto", "Display, Terminal/Text write Options",
-     R"(Select DTO to see the extra options available relating to
+     .references = {"ovd3.7.3"}},
+    {.codes = "dto", .text = R"(Select DTO to see the extra options available relating to
 displays and to writes to text files or the terminal.
 
 They have an options screen of their own. A carriage-return there
 leads back to the main menu.)"},
-    {"M28", "m28", "Use MA28 routines (rather than MA48)",
-     R"(By default, Runvex and Kelmar-generated programs use the newer
+    {.codes = "m28", .text = R"(By default, Runvex and Kelmar-generated programs use the newer
 MA48 routines to solve the linear equations. Choose M28 to use the
 older MA28 routines. They take longer.)"},
-    {"SUI", "sui", "Save updated formula(initial) data",
-     R"(By default, Runvex and Kelmar-generated programs do not save
+    {.codes = "sui", .text = R"(By default, Runvex and Kelmar-generated programs do not save
 the updated values of coefficients whose initial values come from a
 formula(initial). Choose SUI to save them on an extra updated data
 file.
 
 In a Command file this needs the two statements "sui = yes ;" and
 "updated formula initial data = <filename> ;".)"},
-    {"NWT",
-     "nwt",
-     "Use Newton's method",
-     R"(Newton's method may be useful for solving models in which
+    {.codes = "nwt",
+     .text = R"(Newton's method may be useful for solving models in which
 all equations are levels equations in the model's description file.
 It should rarely be used for other models.
 @)",
-     {"ovd3.7.5"}},
+     .references = {"ovd3.7.5"}},
 };
 
 const HelpBlock basicBlocks[] = {
-    {"BAT",
-     "bat",
-     "Run in batch",
-     R"(If you are running in any mode where it is not possible to
+    {.codes = "bat",
+     .title = "Run in batch",
+     .text = R"(If you are running in any mode where it is not possible to
 correct invalid input while the program runs, choose option BAT.
 After invalid input the program then gives an error message and
 stops.
 
 Options STI, SIF and ASI select BAT as well.
 @)",
-     {"ovd1.5.3"}},
-    {"BPR",
-     "bpr",
-     "Brief Prompts",
-     R"(With option BPR, the amount of screen output is reduced in
+     .references = {"ovd1.5.3"}},
+    {.codes = "bpr",
+     .title = "Brief Prompts",
+     .text = R"(With option BPR, the amount of screen output is reduced in
 some places, for example where you choose sets of variables. It is
 meant for users who know the program.
 @)",
-     {"ovd1.5.4"}},
-    {"LOG",
-     "log",
-     "Output to a log file",
-     R"(If you choose the option LOG, you will be asked
+     .references = {"ovd1.5.4"}},
+    {.codes = "log",
+     .title = "Output to a log file",
+     .text = R"(If you choose the option LOG, you will be asked
 for the name of the LOG file to be created. All screen output is
 recorded in it.
 
@@ -200,33 +179,30 @@ An interactive run writes to both the LOG file and the screen. If
 the inputs come from a Stored-input file, you can choose whether
 there is screen output as well.
 @)",
-     {"ovd1.5.3.3"}},
-    {"STI",
-     "sti",
-     "Take inputs from a Stored-input file",
-     R"(The program takes all its inputs from a Stored-input
+     .references = {"ovd1.5.3.3"}},
+    {.codes = "sti",
+     .title = "Take inputs from a Stored-input file",
+     .text = R"(The program takes all its inputs from a Stored-input
 file. This is a text file of your responses, in the order and the
 format in which you would type them.
 
 If the responses are right, the program runs to completion, and
 gives control back to you only when it has finished.
 @)",
-     {"ovd1.5.3"}},
-    {"SIF",
-     "sif",
-     "Store inputs on a file",
-     R"(The program stores all your terminal inputs on a text file
+     .references = {"ovd1.5.3"}},
+    {.codes = "sif",
+     .title = "Store inputs on a file",
+     .text = R"(The program stores all your terminal inputs on a text file
 whose name you are asked for, a Stored-input file. Choose option STI
 later to run the program again with the same inputs.
 
 You can edit the file first. Comments, which begin with "!", may
 follow the responses and make the file easier to read.
 @)",
-     {"ovd1.5.3"}},
-    {"ASI",
-     "asi",
-     "Add to a Stored-Input file",
-     R"(A Stored-input file is a text file containing input
+     .references = {"ovd1.5.3"}},
+    {.codes = "asi",
+     .title = "Add to a Stored-Input file",
+     .text = R"(A Stored-input file is a text file containing input
 responses. With option ASI the inputs are taken from one that is
 incomplete. At its end control passes to you, and you continue
 interactively.
@@ -234,24 +210,27 @@ interactively.
 Your responses are added to the end of the file, which so becomes
 complete.
 @)",
-     {"ovd1.5.3"}},
-    {"WHS", "whs", "Write Header arrays in Sparse format",
-     R"(If you choose the option WHS, this program may
+     .references = {"ovd1.5.3"}},
+    {.codes = "whs",
+     .title = "Write Header arrays in Sparse format",
+     .text = R"(If you choose the option WHS, this program may
 write Header arrays in sparse storage, which takes less room. Only
 Orvane programs written after about September 2005 can read them.
 
 If you want to read the files with an older program, such as an old
 Header Array viewer, enter -WHS. Then no array is written in sparse
 storage.)"},
-    {"SH2", "sh2", "Set when to write Version 2 header arrays",
-     R"(If you choose the option SH2, you will be asked
+    {.codes = "sh2",
+     .title = "Set when to write Version 2 header arrays",
+     .text = R"(If you choose the option SH2, you will be asked
 when this program is to write version 2 header arrays.
 
 Write them with care: of the Orvane programs only the command-line
 ones of Release 11 (2011) or later can read them, not the windows
 programs of that release.)"},
-    {"RH2", "rh2", "Report when this program writes Version 2 header arrays",
-     R"(If you choose the option RH2, you will be told
+    {.codes = "rh2",
+     .title = "Report when this program writes Version 2 header arrays",
+     .text = R"(If you choose the option RH2, you will be told
 when this program will write version 2 header arrays.
 
 Of the Orvane programs only the command-line ones of Release 11
@@ -260,50 +239,42 @@ release.)"},
 };
 
 const HelpBlock displayBlocks[] = {
-    {"DPW", "dpw", "Change page width of display file",
-     R"(Option DPW allows you to change the page width in DISPLAY files.
+    {.codes = "dpw", .text = R"(Option DPW allows you to change the page width in DISPLAY files.
 It can be from 70 to 200 characters.)"},
-    {"DPL", "dpl", "Change page length of display file",
-     R"(Option DPL allows you to change the page length in DISPLAY files.
+    {.codes = "dpl", .text = R"(Option DPL allows you to change the page length in DISPLAY files.
 It can be 20 lines or more.)"},
-    {"DDC", "ddc", "Change number of figures after decimal point in displays",
-     R"(Option DDC allows you to change the number of figures
+    {.codes = "ddc", .text = R"(Option DDC allows you to change the number of figures
 after the decimal point in DISPLAY files.
 
 It can be between 0 and 10.)"},
-    {"DWS", "dws", "Do displays and terminal writes at all steps",
-     R"(The default is to carry out DISPLAY and WRITE statements
+    {.codes = "dws",
+     .title = "Do displays and terminal writes at all steps",
+     .text = R"(The default is to carry out DISPLAY and WRITE statements
 to the terminal only at the first step of a multi-step simulation.
 
 Option DWS carries them out at all steps. If you have a LOG file,
 you can then trace the values of a coefficient through the steps.)"},
-    {"TWC",
-     "twc",
-     "Terminal writes in column order",
-     R"(Option TWC selects column order for arrays written to
+    {.codes = "twc",
+     .text = R"(Option TWC selects column order for arrays written to
 the terminal, in place of the default row order. Column order is
 what the Orvane documentation calls col_order.
 @)",
-     {"ovd4.6"}},
-    {"DPN", "dpn", "New page in display files only if needed",
-     R"(By default, option DPN is selected.
+     .references = {"ovd4.6"}},
+    {.codes = "dpn", .text = R"(By default, option DPN is selected.
 
 A new page is then started in the display file only when needed. To
 begin a new page for each coefficient displayed, remove the option
 by entering "-DPN" at the options screen.
 
 In earlier releases DPN was not the default.)"},
-    {"D1C", "d1c", "In display files, show 1-dimensional array as a column",
-     R"(By default, a 1-dimensional array is shown as a row
+    {.codes = "d1c", .text = R"(By default, a 1-dimensional array is shown as a row
 across the page in display files. With option D1C it is shown as a
 column that goes down the page.)"},
-    {"DOI", "doi", "In display files, omit \"identical\" row messages",
-     R"(By default, if two or more rows in a displayed matrix are
+    {.codes = "doi", .text = R"(By default, if two or more rows in a displayed matrix are
 equal, the later ones are not shown, and a message says how many
 identical rows there are. With option DOI all values are shown and
 these messages are left out.)"},
-    {"NEL", "nel", "No element labels on ROW_ORDER or COL_ORDER text files",
-     R"(Normally writes to ROW_ORDER and COL_ORDER text files
+    {.codes = "nel", .text = R"(Normally writes to ROW_ORDER and COL_ORDER text files
 show element names (or numbers, when there are no names), which
 give the position of each number in the array.
 
@@ -314,7 +285,8 @@ constexpr std::size_t width = 79;
 
 /// A rule with the option and its title set into it, between two blank lines.
 void ovbhm(const HelpBlock& block) {
-  const std::string title = filled(" {}  {} ", block.label, block.title);
+  const std::string title = filled(" {}  {} ", block.label.empty() ? upperCase(block.codes) : block.label,
+                                   block.title.empty() ? optionTitle(block.codes) : block.title);
   std::string rule = ' ' + std::string(width - 2, '=');
   rule.replace(15, title.size(), title);
   say(" \n{}\n ", rule);

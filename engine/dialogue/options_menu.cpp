@@ -30,12 +30,13 @@
 namespace {
 
 struct Option {
-  std::string_view code, statement;
-  std::string_view on, off;  ///< its value when the option is selected, or taken back; may be none
-  std::string_view selected, takenBack;       ///< what the user is told, with {} for a number
-  bool inEffect = false;                      ///< if the user says nothing
-  std::string (*ask)(int current) = nullptr;  ///< for the value, instead of on
-  int usual = 0;                              ///< number that holds if the user gives none
+  std::string_view code, title;        ///< on the screen, and above its help
+  std::string_view statement = {};     ///< that it stands for; without one it is carried out in its own way
+  std::string_view on = {}, off = {};  ///< its value when the option is selected, or taken back; may be none
+  std::string_view selected = {}, takenBack = {};  ///< what the user is told, with {} for a number
+  bool inEffect = false;                           ///< if the user says nothing
+  std::string (*ask)(int current) = nullptr;       ///< for the value, instead of on
+  int usual = 0;                                   ///< number that holds if the user gives none
 };
 
 std::string askFigures(int) {
@@ -80,63 +81,77 @@ std::string askDebugSwitches(int) {
 }
 
 constexpr Option options[] = {
-    {"eaa", "EAA", "yes", "no", "Echoing all activity", "Not echoing all activity"},
-    {"cpu", "CPU", "yes", "no", "Reporting CPU times", "Not reporting CPU times"},
-    {"nrp", "NRP", "yes", "no", "Not reusing pivots", "Reusing pivots"},
-    {"nir", "NIR", "yes", "no", "Not doing iterative refinement", "Doing iterative refinement"},
-    {"iz1", "IZ1", "yes", "no", "Ignoring zero coefficients in step 1",
+    {"cmf", "Take inputs from a Command file"},
+    {"svx", "Select variables on XAC file (later)"},
+    {"dto", "Display, Terminal/Text write Options"},
+    {"cr", "Check-on-read options"},
+    {"eaa", "Echo all activity", "EAA", "yes", "no", "Echoing all activity", "Not echoing all activity"},
+    {"cpu", "Report CPU times", "CPU", "yes", "no", "Reporting CPU times", "Not reporting CPU times"},
+    {"nrp", "Don't reuse pivots", "NRP", "yes", "no", "Not reusing pivots", "Reusing pivots"},
+    {"nir", "Don't do solution iterative refinement", "NIR", "yes", "no", "Not doing iterative refinement",
+     "Doing iterative refinement"},
+    {"iz1", "Ignore zero coefficients in step 1", "IZ1", "yes", "no", "Ignoring zero coefficients in step 1",
      "Not ignoring zero coefficients in step 1", true},
-    {"kz2", "KZ2", "yes", "no", "Keeping zero coefficients in steps 2,3 etc",
-     "Not keeping zero coefficients in steps 2,3 etc"},
-    {"neq", "NEQ", "yes", "no", "Not doing equations", "Doing equations"},
-    {"nds", "NDS", "yes", "no", "Not doing displays", "Doing displays"},
-    {"nwr", "NWR", "yes", "no", "Not doing writes", "Doing writes"},
-    {"nas", "NAS", "yes", "no", "Not checking assertions", "Will check assertions"},
-    {"nud", "NUD", "yes", "no", "Not doing updates", "Doing updates"},
-    {"nsm", "simulation", "no", "yes", "Not doing simulation", "Doing simulation"},
-    {"nwe", "NWE", "yes", "no", "Warnings will not be given re how well equations are solved",
+    {"kz2", "Keep zero coefficients in steps 2,3 etc", "KZ2", "yes", "no",
+     "Keeping zero coefficients in steps 2,3 etc", "Not keeping zero coefficients in steps 2,3 etc"},
+    {"neq", "Do no equations", "NEQ", "yes", "no", "Not doing equations", "Doing equations"},
+    {"nds", "Do no displays", "NDS", "yes", "no", "Not doing displays", "Doing displays"},
+    {"nwr", "Do no writes", "NWR", "yes", "no", "Not doing writes", "Doing writes"},
+    {"nas", "Do no assertions", "NAS", "yes", "no", "Not checking assertions", "Will check assertions"},
+    {"nud", "Do no final updates", "NUD", "yes", "no", "Not doing updates", "Doing updates"},
+    {"nsm", "Don't do simulation", "simulation", "no", "yes", "Not doing simulation", "Doing simulation"},
+    {"nwe", "Don't warn how well equations solved", "NWE", "yes", "no",
+     "Warnings will not be given re how well equations are solved",
      "Warnings will be given re how well equations are solved"},
-    {"m28", "M28", "yes", "no", "Will use MA28 routines to solve equations",
-     "Will use MA48 routines to solve equations"},
-    {"sui", "SUI", "yes", "no", "Saving updated values of data initialised via formula(initial)s",
+    {"m28", "Use MA28 routines (rather than MA48)", "M28", "yes", "no",
+     "Will use MA28 routines to solve equations", "Will use MA48 routines to solve equations"},
+    {"sui", "Save updated formula(initial) data", "SUI", "yes", "no",
+     "Saving updated values of data initialised via formula(initial)s",
      "Not saving updated values of data initialised via formula(initial)s"},
-    {"nwt", "NWT", "yes", "no", "Will use Newton's method to solve equations",
+    {"nwt", "Use Newton's method", "NWT", "yes", "no", "Will use Newton's method to solve equations",
      "Will not use Newton's method to solve equations"},
-    {"rqf", "RQF", "", "", "Default figures of accuracy changed", "Not changing default figures of accuracy",
-     false, askFigures},
-    {"ssi", "subintervals", "", "", "More than one subinterval", "Only one subinterval", false,
-     askSubintervals},
-    {"crn", "check-on-read all", "no", "", "Check-on-read turned off",
+    {"rqf", "Required figures agreement (extrap)", "RQF", "", "", "Default figures of accuracy changed",
+     "Not changing default figures of accuracy", false, askFigures},
+    {"ssi", "Several subintervals; extrap after each", "subintervals", "", "", "More than one subinterval",
+     "Only one subinterval", false, askSubintervals},
+    {"crn", "", "check-on-read all", "no", "", "Check-on-read turned off",
      "Check-on-read reverts to the default checks"},
-    {"crw", "check-on-read all", "warn", "", "Check-on-read discrepancies generate warnings",
+    {"crw", "", "check-on-read all", "warn", "", "Check-on-read discrepancies generate warnings",
      "Check-on-read reverts to the default checks"},
-    {"crf", "check-on-read all", "yes", "", "Check-on-read discrepancies are fatal",
+    {"crf", "", "check-on-read all", "yes", "", "Check-on-read discrepancies are fatal",
      "Check-on-read reverts to the default checks"},
-    {"deb", "debug options", "", "", "Debug options selected", "", false, askDebugSwitches},
-    {"whs", "WHS", "yes", "no", "Writing Header Arrays in sparse format",
+    {"deb", "", "debug options", "", "", "Debug options selected", "", false, askDebugSwitches},
+    {"whs", "", "WHS", "yes", "no", "Writing Header Arrays in sparse format",
      "Not writing Header Arrays in sparse format", true},
-    {"esh", "ESH", "yes", "no", "Echoing sparse header reads and writes",
+    {"esh", "", "ESH", "yes", "no", "Echoing sparse header reads and writes",
      "Not echoing sparse header reads and writes"},
 };
 
 constexpr Option displayOptions[] = {
-    {"dws", "DWS", "yes", "no", "Doing displays and terminal writes at all steps",
+    {"dws", "Displays, terminal writes at all steps of a multi-step sim", "DWS", "yes", "no",
+     "Doing displays and terminal writes at all steps",
      "Not doing displays and terminal writes at all steps"},
-    {"twc", "TWC", "yes", "no", "Terminal writes will be in column order",
+    {"twc", "Terminal writes in column order", "TWC", "yes", "no", "Terminal writes will be in column order",
      "Terminal writes will be in row order"},
-    {"dpw", "display width", "", "", "Display page width changed to {}",
+    {"dpw", "Change page width of display file", "display width", "", "", "Display page width changed to {}",
      "Resetting display page width to its default value of {}", false, askWidth, constants::pageWidth},
-    {"dpl", "display length", "", "", "Display page length changed to {}",
-     "Resetting display page length to its default value of {}", false, askLength, constants::pageLength},
-    {"ddc", "display decimals", "", "", "Resetting number of figures after decimal point indisplays to {}",
+    {"dpl", "Change page length of display file", "display length", "", "",
+     "Display page length changed to {}", "Resetting display page length to its default value of {}", false,
+     askLength, constants::pageLength},
+    {"ddc", "Change number of figures after decimal point in displays", "display decimals", "", "",
+     "Resetting number of figures after decimal point indisplays to {}",
      "Resetting number of figures after decimal point in displays to {}", false, askDecimals, 6},
-    {"dpn", "DPN", "yes", "no", "Will start a new page on display file only when needed",
+    {"dpn", "New page in display files only if needed", "DPN", "yes", "no",
+     "Will start a new page on display file only when needed",
      "Each coefficient displayed will start on a new page", true},
-    {"d1c", "D1C", "yes", "no", "Any one dimensional array will be displayed as a column",
+    {"d1c", "In display files, show 1-dimensional array as a column", "D1C", "yes", "no",
+     "Any one dimensional array will be displayed as a column",
      "Any one dimensional array will be displayed as a row"},
-    {"doi", "DOI", "yes", "no", "\"Identical\" messages will be not be given in displays",
+    {"doi", "In display files, omit \"identical\" row messages", "DOI", "yes", "no",
+     "\"Identical\" messages will be not be given in displays",
      "\"Identical\" messages will be given in displays"},
-    {"nel", "NEL", "yes", "no", "Element labels will not be written onROW_ORDER or COL_ORDER text files",
+    {"nel", "No element labels on ROW_ORDER or COL_ORDER text files", "NEL", "yes", "no",
+     "Element labels will not be written onROW_ORDER or COL_ORDER text files",
      "Element labels will be written onROW_ORDER or COL_ORDER text files."},
 };
 
@@ -148,10 +163,20 @@ struct Choice {
 };
 std::map<std::string_view, Choice> choices;
 
+/// An option by its code, in any case; null when there is none.
+const Option* findIn(std::span<const Option> table, std::string_view code) {
+  const auto found = std::ranges::find_if(table, [&](const Option& o) { return sameName(o.code, code); });
+  return found == table.end() ? nullptr : &*found;
+}
+const Option* findOption(std::string_view code) {
+  const Option* const found = findIn(options, code);
+  return found ? found : findIn(displayOptions, code);
+}
+
 /// Carries out an option of a table and confirms it. False when there is no such option.
 bool choose(std::span<const Option> table, std::string_view code, bool select) {
-  const auto option = std::ranges::find(table, code, &Option::code);
-  if (option == table.end() || (!select && option->takenBack.empty())) return false;
+  const Option* const option = findIn(table, code);
+  if (!option || option->statement.empty() || (!select && option->takenBack.empty())) return false;
   const auto known = choices.find(option->statement);
   std::string value(select ? option->on : option->off);
   if (select && option->ask)
@@ -165,17 +190,14 @@ bool choose(std::span<const Option> table, std::string_view code, bool select) {
 }
 
 std::string_view mark(std::string_view code) {
-  if (code == "cr") return choices.contains("check-on-read all") ? "-->" : "   ";
-  if (code == "svx") return dialogue::selectsFollowed ? "-->" : "   ";
+  const auto isIn = [](bool effect) { return effect ? "-->" : "   "; };
+  if (sameName(code, "cr")) return isIn(choices.contains("check-on-read all"));
+  if (sameName(code, "svx")) return isIn(dialogue::selectsFollowed);
   for (const auto& [statement, choice] : choices) {
-    if (choice.code == code) return choice.selected && choice.value != "0" ? "-->" : "   ";
+    if (sameName(choice.code, code)) return isIn(choice.selected && choice.value != "0");
   }
-  for (const std::span<const Option> table :
-       {std::span<const Option>(options), std::span<const Option>(displayOptions)}) {
-    const auto option = std::ranges::find(table, code, &Option::code);
-    if (option != table.end() && option->inEffect) return "-->";
-  }
-  return "   ";
+  const Option* const option = findOption(code);
+  return isIn(option && option->inEffect);
 }
 
 /// A line of a screen, whose blanks count.
@@ -191,25 +213,22 @@ void showTop(std::string_view title, std::size_t indent) {
   sayLine({std::string(13, ' '), "( --> indicates those in effect )"});
 }
 
-struct ScreenLine {
-  std::string_view left, leftText;    ///< code and text of an option
-  std::string_view right, rightText;  ///< the code with its blanks
-};
-constexpr ScreenLine screen[] = {
-    {"", "", " CMF ", "Take inputs from a Command file"},
-    {"EAA", "Echo all activity", "   SVX ", "Select variables on XAC file (later)"},
-    {"CPU", "Report CPU times", "   RQF ", "Required figures agreement (extrap)"},
-    {"NRP", "Don't reuse pivots", " NIR ", "Don't do solution iterative refinement"},
-    {"", "", " IZ1 ", "Ignore zero coefficients in step 1"},
-    {"", "", " KZ2 ", "Keep zero coefficients in steps 2,3 etc"},
-    {"NEQ", "Do no equations", " NWE ", "Don't warn how well equations solved"},
-    {"NDS", "Do no displays", " SSI ", "Several subintervals; extrap after each"},
-    {"NWR", "Do no writes", " M28 ", "Use MA28 routines (rather than MA48)"},
-    {"NAS", "Do no assertions", " SUI ", "Save updated formula(initial) data"},
-    {"NUD", "Do no final updates", "", "           Extra Options Screen"},
-    {"NSM", "Don't do simulation", "", "           --------------------"},
-    {"NWT", "Use Newton's method", "", "   DTO Display, Terminal/Text write Options"},
-    {"CR", "Check-on-read options", "", ""},
+/// The options on the screen, two a line; blanks around the second and headings between them count.
+constexpr std::pair<std::string_view, std::string_view> screen[] = {
+    {"", " CMF "},
+    {"EAA", "   SVX "},
+    {"CPU", "   RQF "},
+    {"NRP", " NIR "},
+    {"", " IZ1 "},
+    {"", " KZ2 "},
+    {"NEQ", " NWE "},
+    {"NDS", " SSI "},
+    {"NWR", " M28 "},
+    {"NAS", " SUI "},
+    {"NUD", "        Extra Options Screen"},
+    {"NSM", "        --------------------"},
+    {"NWT", "DTO "},
+    {"CR", ""},
 };
 
 void kgdop() {
@@ -221,13 +240,11 @@ void kgdop() {
            " SIF Store inputs on a file"});
   sayLine({"  ", basicMark("log"), " LOG Output to log file    ", basicMark("asi"),
            " ASI Add to incomplete Stored-input file"});
-  for (const ScreenLine& line : screen) {
-    std::string left;
-    if (!line.left.empty())
-      left = "  " + std::string(mark(lowerCase(line.left))) + ' ' + padded(line.left, 3) + ' ' +
-             std::string(line.leftText);
-    const std::string_view code = trimmed(line.right);
-    sayLine({padded(left, 32), code.empty() ? "" : mark(lowerCase(code)), line.right, line.rightText});
+  for (const auto& [left, right] : screen) {
+    std::string first;
+    if (!left.empty())
+      first = "  " + std::string(mark(left)) + ' ' + padded(left, 3) + ' ' + std::string(optionTitle(left));
+    sayLine({padded(first, 32), mark(trimmed(right)), right, optionTitle(trimmed(right))});
   }
   say("\n Select an option   :  <opt>      Deselect an option      : -<opt>\n"
       " Help for an option : ?<opt>      Help on all options     : ??\n"
@@ -237,17 +254,8 @@ void kgdop() {
 void kgdxo1() {
   showTop("DISPLAY/TERMINAL/TEXT FILE", 14);
   say("\n");
-  constexpr std::pair<std::string_view, std::string_view> lines[] = {
-      {"DWS", "Displays, terminal writes at all steps of a multi-step sim"},
-      {"TWC", "Terminal writes in column order"},
-      {"DPW", "Change page width of display file"},
-      {"DPL", "Change page length of display file"},
-      {"DDC", "Change number of figures after decimal point in displays"},
-      {"DPN", "New page in display files only if needed"},
-      {"D1C", "In display files, show 1-dimensional array as a column"},
-      {"DOI", "In display files, omit \"identical\" row messages"},
-      {"NEL", "No element labels on ROW_ORDER or COL_ORDER text files"}};
-  for (const auto& [code, text] : lines) sayLine({"    ", mark(lowerCase(code)), " ", code, " ", text});
+  for (const Option& option : displayOptions)
+    sayLine({"    ", mark(option.code), " ", upperCase(option.code), " ", option.title});
   say("\n  Select an option   :  <opt>      Deselect an option      : -<opt>\n"
       "  Help for an option : ?<opt>      Help on all options     : ??\n"
       "  Redisplay options  : /           Return to other Options : Carriage return");
@@ -364,6 +372,11 @@ void reportAnswers() {
 }
 
 }  // namespace
+
+std::string_view optionTitle(std::string_view code) {
+  const Option* const option = findOption(code);
+  return option ? option->title : "";
+}
 
 void refuseRetiredOption() {
   say("\n %% The options NSC and NSE are no longer available.");

@@ -7,6 +7,9 @@
 /// name one.
 void kgcop(CommandLine& line);
 
+/// The title of an option, also of the menu for displays; empty when there is no such option.
+std::string_view optionTitle(std::string_view code);
+
 /// Ends the run: the options NSC and NSE are history.
 [[noreturn]] void refuseRetiredOption();
 
