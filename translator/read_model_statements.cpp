@@ -416,6 +416,7 @@ void ModelReader::formula() {
     throw Complaint{position, filled("'{}' is a parameter: only an initial formula can give it values.",
                                      coefficient.name)};
   statement.postSimulation = coefficient.postSimulation;
+  if (statement.postSimulation) statement.initial = false;  // the reports are worked out once anyway
   if (coefficient.type == DataType::Whole) requireWhole(statement.expression, coefficient.name, position);
   statement.zeroDivide = zeroDivide_;
   prepare(statement, position);
@@ -428,8 +429,8 @@ void ModelReader::assertion() {
   statement.kind = Statement::Kind::Assertion;
   const auto words = qualifiers({"initial", "postsim"});
   const std::size_t position = scanner_.position();
-  statement.initial = has(words, "initial");
   statement.postSimulation = inPostSimulation_ || has(words, "postsim");
+  statement.initial = has(words, "initial") && !statement.postSimulation;
   label(statement.label);
   ExpressionReader reader(model_, scanner_, statement.indices);
   statement.quantifiers = reader.quantifiers();

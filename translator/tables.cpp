@@ -57,6 +57,11 @@ void fillCoefficients(const language::Model& model) {
       if (statement.kind != Kind::Backsolve) afterSolution.coefficients.push_back(statement.number);
     }
   }
+  // The reports may ask for it when it is too late to work it out.
+  for (const Statement& statement : model.formulas) {
+    if (statement.kind == Kind::Formula && statement.initial)
+      afterSolution.coefficients.push_back(statement.number);
+  }
   csnud.assign(numcs(), false);
   for (int c : afterSolution.coefficients) csnud(c) = true;
 }

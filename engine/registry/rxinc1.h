@@ -20,7 +20,7 @@ inline Store<DataType> cstp;
 inline Store<bool> csiufm;            ///< whether an update changes it
 inline Store<bool> cscalc;            ///< whether its values are worked out in this run
 inline Store<Assigned> csas;
-inline Store<bool> csnud;             ///< whether updates or backsolves need it
+inline Store<bool> csnud;             ///< whether it is needed after the solution of a pass
 inline Store<bool> csrange;           ///< whether the model declares a range for it
 inline Store<std::string> csbound;    ///< the range: GE, GT, LE or LT and a number
 inline Store<bool> cspostsim;         ///< whether it belongs to the reports after the simulation

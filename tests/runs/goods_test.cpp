@@ -81,8 +81,13 @@ xpostsim (end) ;)");
 
 /// The changes of each step start from zero, also those of components without an update.
 TEST_F(DataForms, WhatNoUpdateReachesStaysAsItIs) {
-  const Ending ending = runWith({"food", "food", "other"}, "slc file = no ;\n", "euler ;\nsteps = 2 4");
+  const Ending ending = runWith({"food", "food", "other"},
+                                "slc file = no ;\nxfile (new) OUT \"out.har\" ;\nxpostsim (begin) ;\n"
+                                "xwrite PIECES to file OUT header \"DOZ\" ;\nxpostsim (end) ;\n",
+                                "euler ;\nsteps = 2 4");
   ASSERT_EQ(ending.status, 0) << ending.told;
+  EXPECT_THAT(har::Reader("out.har").reals("DOZ").values, ElementsAre(36));  // in pieces, and only once so
+  EXPECT_NEAR(har::Reader("after.har").reals("SPAR").values[0], 5.5F, 1e-5F);
   EXPECT_THAT(har::Reader("prices.har").reals("PRIC").values,
               testing::Pointwise(testing::FloatNear(1e-5F), {1.1F, 1.0F, 1.1F}));
   SolutionReader solution("run.sl4");
