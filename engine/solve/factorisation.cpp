@@ -246,7 +246,8 @@ class Factorisation {
     }
   }
 
-  /// Small units of money can make sound pivots look weak. Those that still do are weak indeed.
+  /// Small units of money can make sound pivots look weak, which scaling puts right. Where it doesn't, larger
+  /// pivots may, though their factors have more entries.
   void tryHarder() {
     if (careful_) return refuse();
     std::feclearexcept(FE_ALL_EXCEPT);  // nothing of these factors is used
