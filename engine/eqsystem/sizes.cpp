@@ -2,7 +2,6 @@
 
 #include "eqsystem/sizes.h"
 
-#include <array>
 #include <cstdint>
 #include <limits>
 #include <string>

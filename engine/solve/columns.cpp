@@ -65,7 +65,7 @@ class Columns {
   }
 
   void warnOfChanges(int c, const std::string& label) const;
-  /// Sums up the terms of all equations, for the reports that follow.
+  /// Finds what is left of every equation and the size of its other terms, for the reports that follow.
   void checkEquations();
   /// After that: whether what is left of the equations is no more than rounding leaves.
   bool fits() const;
@@ -105,27 +105,24 @@ class Columns {
   }
 
   /// What is left of every equation.
-  void findLeft(const std::vector<float>& solution) {
+  void findLeft() {
     std::copy(right_.begin(), right_.end(), sum_.begin());
     const int* row = s_.left.row.data();
     const int* column = s_.left.column.data();
     const float* value = s_.left.value.data();
     for (int k = 0; k < s_.entries(); ++k) {
       double* sum = &sum_[at(row[k] - 1, 0)];
-      const float* x = &solution[at(column[k] - 1, 0)];
+      const float* x = &solution_[at(column[k] - 1, 0)];
       for (int c = 0; c < Width; ++c) sum[c] -= static_cast<double>(value[k]) * x[c];
     }
     std::copy(sum_.begin(), sum_.end(), left_.begin());
   }
 
-  /// Of every equation the size of all its terms but the right-hand side.
-  void findTerms(const std::vector<float>& solution);
-
   void refine() {
     for (std::size_t i = 0; i < largest_.size(); ++i) largest_[i] = std::abs(solution_[i]);
     std::array<Progress, Width> progress;
     for (bool goesOn = true; goesOn;) {
-      findLeft(solution_);
+      findLeft();
       const std::vector<float> left = debugs("condition") ? left_ : std::vector<float>();
       useFactors(left_);
       goesOn = false;
@@ -229,12 +226,7 @@ void Columns<Width>::warnOfChanges(int c, const std::string& label) const {
 
 template <int Width>
 void Columns<Width>::checkEquations() {
-  findLeft(solution_);
-  findTerms(solution_);
-}
-
-template <int Width>
-void Columns<Width>::findTerms(const std::vector<float>& solution) {
+  findLeft();
   std::fill(terms_.begin(), terms_.end(), 0.0F);
   std::fill(solved_.begin(), solved_.end(), 0.0F);
   const int* row = s_.left.row.data();
@@ -244,7 +236,7 @@ void Columns<Width>::findTerms(const std::vector<float>& solution) {
     if (value[k] == 0) continue;
     float* terms = &terms_[at(row[k] - 1, 0)];
     float* solved = &solved_[at(row[k] - 1, 0)];
-    const float* x = &solution[at(column[k] - 1, 0)];
+    const float* x = &solution_[at(column[k] - 1, 0)];
     for (int c = 0; c < Width; ++c) {
       terms[c] += std::abs(value[k] * x[c]);
       solved[c] = std::max(solved[c], std::abs(x[c]));
