@@ -454,6 +454,10 @@ TEST_F(Results, OnlyRoundingSeparatesAValueFromItsBoundAtTheEnd) {
     putOnBound(1, values);
     EXPECT_THAT(values, ElementsAre(first, -1e-6f, -1e-4f));
   }
+  kgpf1.subinterval = 1'000'000;
+  std::vector<float> values{-1e-4f, -1e-6f, -1e-2f};
+  putOnBound(1, values);
+  EXPECT_THAT(values, ElementsAre(0, -1e-6f, -1e-2f));
 }
 TEST_F(Results, SubtotalsAddUpWhereResultsShowNoPattern) {
   kgpf1 = {};

@@ -60,11 +60,13 @@ Place firstOutside(Place here, Place end, const Range& range) {
 }
 
 /// How large the error by rounding can be by now, as a part of what a value was at the start: each pass may
-/// have rounded half a unit in its last figure, and extrapolation magnifies that.
+/// have rounded half a unit in its last figure, and extrapolation magnifies that. Over many passes such
+/// errors cancel out for the most part.
 double mostRounding() {
-  const double passes = 1.0 * kgpf1.subinterval * (kgpf1.passes + 1);
-  return passes * extrapolation::magnification(extrapolation::calculationsOf(setup::options)) *
-         std::numeric_limits<float>::epsilon() / 2;
+  constexpr double most = 1e-4;
+  const double passes = 1.0 * kgpf1.subinterval * (kgpf1.passes + 1),
+               magnification = extrapolation::magnification(extrapolation::calculationsOf(setup::options));
+  return std::min(passes * magnification * std::numeric_limits<float>::epsilon() / 2, most);
 }
 
 }  // namespace
