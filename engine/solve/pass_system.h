@@ -80,7 +80,8 @@ void reportSingular(const PassSystem& system, const lu::Outcome& numerical, Solv
 /// Tells of rows and columns without any entry other than zero. Returns whether one has no entry at all.
 bool reportEmpty(const PassSystem& system);
 
-/// Finds the factors that bring all entries as close to magnitude 1 as they can.
+/// Finds the factors that bring all entries as close to magnitude 1 as they can, from those of the pass
+/// before if there are any.
 void scale(PassSystem& system);
 
 /// Factorises the left-hand side, with known pivots where they fit. The factors stay in memory. A singular

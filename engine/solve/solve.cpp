@@ -115,6 +115,9 @@ void scale(PassSystem& system) {
   ovaprw("before scaling equations in KGSIM2");
   const LeftSide& left = system.left;
   const lu::Matrix matrix = sortByColumn(left, left.value.data(), false).matrix;
+  for (std::vector<float>* factors : {&system.rowFactor, &system.columnFactor}) {
+    for (float& factor : *factors) factor = std::log(factor);
+  }
   lu::findScaling(matrix, system.rowFactor, system.columnFactor);
   for (std::vector<float>* factors : {&system.rowFactor, &system.columnFactor}) {
     for (float& factor : *factors) factor = std::exp(factor);
@@ -159,25 +162,26 @@ SolveReport kgsim(const RunPosition& at, const LeftSide& left, const RightSides&
   check(left, right);
   announce(at, left);
   SolveReport report;
-  PassSystem system{at, left, settings, names, {}, {}, {}};
+  SolverMemory::Content& known = memory.content();
+  PassSystem system{at, left, settings, names, {}, known.rowFactor, known.columnFactor};
   if (reportEmpty(system)) {
     report.singular = true;
     report.failure = tellEmpty(settings.keepsEquations);
     return report;
   }
-  if (settings.scale || !memory.content().rowFactor.empty()) scale(system);
+  if (settings.scale || !system.rowFactor.empty()) scale(system);
   if (settings.transpose) say(" [Have formed transpose of LHS matrix.]");
   reportSystem(system, right);
   compareFactorisations(system);
-  factorise(system, memory.content(), report);
-  if (!report.singular) reportFactors(system, memory.content().factors, report.reused);
-  if (!report.singular && !solveColumns(system, memory.content(), right, report)) {
-    factoriseAfresh(system, memory.content(), report);
-    if (!report.singular) solveColumns(system, memory.content(), right, report);
+  factorise(system, known, report);
+  if (!report.singular) reportFactors(system, known.factors, report.reused);
+  if (!report.singular && !solveColumns(system, known, right, report)) {
+    factoriseAfresh(system, known, report);
+    if (!report.singular) solveColumns(system, known, right, report);
   }
   if (report.singular) return report;
-  memory.content().rowFactor = std::move(system.rowFactor);
-  memory.content().columnFactor = std::move(system.columnFactor);
+  known.rowFactor = std::move(system.rowFactor);
+  known.columnFactor = std::move(system.columnFactor);
   report.size = compareSolution(at, right.front(), memory);
   return report;
 }

@@ -147,7 +147,8 @@ constexpr int together = 8;
 template <int Width>
 void solve(const Factors& factors, float* values, bool transposed = false);
 
-/// Logarithms of row and column factors that bring all entries as close to magnitude 1 as they can.
+/// Logarithms of row and column factors that bring all entries as close to magnitude 1 as they can. Those of
+/// a similar matrix are a good start; without them the lists are empty.
 void findScaling(const Matrix& matrix, std::vector<float>& rowLogarithm, std::vector<float>& columnLogarithm);
 
 }  // namespace lu

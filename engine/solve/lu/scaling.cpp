@@ -3,6 +3,7 @@
 // They hold little more than the numbers of entries, so that a few steps give all the accuracy that scaling
 // needs.
 
+#include <algorithm>
 #include <cmath>
 
 #include "solve/lu/lu.h"
@@ -36,8 +37,13 @@ void findScaling(const Matrix& matrix, std::vector<float>& rowLogarithm,
       }
     }
   };
+  if (std::ssize(rowLogarithm) == n) {
+    std::ranges::copy(rowLogarithm, solution.begin());
+    std::ranges::copy(columnLogarithm, solution.begin() + n);
+  }
   forEach([&](int row, int column, float value) {
-    const double logarithm = std::log(std::abs(static_cast<double>(value)));
+    const double logarithm =
+        std::log(std::abs(static_cast<double>(value))) + solution[row] + solution[column];
     residual[row] -= logarithm;
     residual[column] -= logarithm;
     ++count[row];
