@@ -172,7 +172,8 @@ double kgrex1(const Calculations& calculations, float first, float second) {
   return fromTwo(fineness(calculations, 1), fineness(calculations, 2), first, second);
 }
 
-/// The results count in turn for and against that value.
+/// That value is a sum of the results with weights whose signs alternate, so errors that alternate too add
+/// up.
 double magnification(const Calculations& calculations) {
   if (calculations.count == 1) return 1;
   return calculations.count == 2 ? kgrex1(calculations, -1, 1)

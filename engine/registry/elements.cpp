@@ -67,12 +67,6 @@ std::string elementName(int s, int i) {
   return rxinc3::stel(elad(s) + i - 1);
 }
 
-int numas() {
-  int assertions = 0;
-  for (int i = 1; i <= numig(); ++i) assertions += isAssertion(i);
-  return assertions;
-}
-
 int elementPosition(int s, std::string_view name) {
   if (!hasNames(s)) return 0;
   const std::span<const std::string> names = elementNames(s);

@@ -75,7 +75,11 @@ inline constexpr int asserts = -100;  ///< or for an assertion
 inline int numfm() { return static_cast<int>(std::ranges::count(igtp, StatementKind::Formula)); }
 inline int numds() { return static_cast<int>(std::ranges::count(igtp, StatementKind::Display)); }
 inline bool isAssertion(int i) { return igtp(i) == StatementKind::Formula && csrig(i).front() == asserts; }
-int numas();
+inline int numas() {
+  int assertions = 0;
+  for (int i = 1; i <= numig(); ++i) assertions += isAssertion(i);
+  return assertions;
+}
 inline Store<std::string> innam;      ///< names of the indices in all statements
 
 // Write and transfer statements.

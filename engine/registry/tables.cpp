@@ -21,7 +21,7 @@ struct Always {
   std::string_view value;
 };
 
-/// How long the lists of the next column are that has them.
+/// How long each of some lists is. Their entries stand end to end in a later column.
 struct LengthsOf {
   template <class T>
   LengthsOf(Lists<T>* lists)
