@@ -649,6 +649,30 @@ TEST(Solve, GivesUpKnownPivotsThatCostAccuracy) {
   EXPECT_GT(givenUp, 0);
 }
 
+/// No pivot magnifies errors so much that it is doubted, but together they leave no figure right.
+TEST(Solve, GivesUpKnownPivotsThatCostAccuracyTogether) {
+  std::vector<std::tuple<int, int, float>> first, later;
+  for (const auto& [row, column, value, changed] : std::initializer_list<std::tuple<int, int, float, float>>{
+           {10, 10, 1, 3000}, {10, 2, 1, 1},   {10, 5, 1, 1},    {8, 2, 3, 1},      {8, 9, -1, -1},
+           {8, 11, -1, -1},   {8, 6, 1, 1},    {3, 9, 2, 1},     {3, 5, -1, -1},    {3, 1, 1, 1000},
+           {3, 6, 1, 1},      {3, 11, 1, 1},   {11, 4, -1, -60}, {11, 10, 1, 0.7F}, {11, 7, 1, 350},
+           {2, 8, 1, 300},    {2, 2, -1, -1},  {7, 4, 1.5F, 1},  {7, 2, 1, 0.9F},   {7, 7, -1, -1},
+           {1, 1, 1, 620},    {1, 7, 1, 1},    {1, 5, 1, 1},     {1, 3, -1, -20},   {9, 7, 10, 1},
+           {9, 9, -1, -10},   {6, 3, 1, 1},    {6, 11, 1, 1},    {6, 7, -1, -1},    {6, 1, -1, -0.8F},
+           {6, 8, -1, -1},    {4, 11, 1, 1},   {4, 6, -1, -1},   {4, 10, 1, 1},     {4, 3, -1, -1},
+           {5, 6, -1, -1},    {5, 10, -1, -1}, {5, 3, -1, -1},   {5, 5, -1, -1000}}) {
+    first.emplace_back(row, column, value);
+    later.emplace_back(row, column, changed);
+  }
+  const std::vector<float> right(11, 1);
+  Simulation run;
+  run.settings.fullDensity = 2;
+  run.solve(leftSide(11, first), right);
+  const LeftSide left = leftSide(11, later);
+  EXPECT_LT(errorOf(run.solve(left, right), fullSolution(left, right)), 1e-5);
+  EXPECT_FALSE(run.report.reused);
+}
+
 TEST(Solve, WarnsOfWhatCannotBeAccurate) {
   struct Case {
     double residual, terms;
