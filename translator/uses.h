@@ -8,8 +8,8 @@
 
 namespace translation {
 
-/// Coefficients, variables and subset relations, each once, in the order in which they are met. Set mappings are
-/// coefficients too.
+/// Coefficients, variables and subset relations, each once, in the order in which they are met. Set mappings
+/// are coefficients too.
 struct Uses {
   std::vector<int> coefficients, variables, subsets;
 
