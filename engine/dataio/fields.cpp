@@ -4,7 +4,6 @@
 
 #include <algorithm>
 #include <cmath>
-#include <cstdio>
 #include <cstdlib>
 
 #include "support/failure.h"
@@ -13,23 +12,8 @@
 
 namespace {
 
-std::string printed(const char* format, int decimals, float value) {
-  char text[128];
-  std::snprintf(text, sizeof text, format, decimals, static_cast<double>(value));
-  return text;
-}
-
-/// The power of ten of a value that is rounded to this many digits.
-int exponentOf(float value, int digits) {
-  if (value == 0) return 0;
-  const std::string text = printed("%.*E", digits - 1, value);
-  return std::atoi(text.c_str() + text.find('E') + 1);
-}
-
-std::string rightIn(std::string text, int width) {
-  const auto room = static_cast<std::size_t>(width);
-  if (text.size() > room) return std::string(room, '*');
-  return std::string(room - text.size(), ' ') + text;
+std::string rightIn(const std::string& text, int width) {
+  return std::ssize(text) > width ? std::string(width, '*') : rightAligned(text, width);
 }
 
 /// With this many digits, and an exponent where the value is below 0.1 or has more digits before its point.
@@ -37,9 +21,9 @@ std::string general(float value, int width, int digits, int exponentDecimals) {
   constexpr int exponentRoom = 4;
   if (!std::isfinite(value))
     return rightIn(std::isnan(value) ? "NaN" : value > 0 ? "Infinity" : "-Infinity", width);
-  const int exponent = exponentOf(value, std::max(digits, 1));
-  if (exponent < -1 || exponent >= digits) return rightIn(printed("%.*E", exponentDecimals, value), width);
-  return rightIn(printed("%#.*f", digits - 1 - exponent, value), width - exponentRoom) +
+  const int exponent = exponentOf(value, std::max(digits - 1, 0));
+  if (exponent < -1 || exponent >= digits) return rightIn(withExponent(value, exponentDecimals), width);
+  return rightIn(withDecimals(value, digits - 1 - exponent), width - exponentRoom) +
          std::string(exponentRoom, ' ');
 }
 
@@ -60,13 +44,13 @@ std::string realField(float value) {
 
 std::string tableField(float value, int width, int decimals) {
   const double limit = std::pow(10.0, width - decimals - 1) - 1;
-  if (value < limit && value > -limit / 10) return rightIn(printed("%#.*f", decimals, value), width);
+  if (value < limit && value > -limit / 10) return rightIn(withDecimals(value, decimals), width);
   return general(value, width, decimals, std::max(decimals - 1, 0));
 }
 
 std::string exponentField(float value) {
   // One digit before the point becomes none, and the power of ten one more.
-  std::string text = printed("%.*E", 11, value);
+  std::string text = withExponent(value, 11);
   const bool negative = text.front() == '-';
   if (negative) text.erase(0, 1);
   const int exponent = value == 0 ? 0 : std::atoi(text.c_str() + text.find('E') + 1) + 1;

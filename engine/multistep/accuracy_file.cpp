@@ -2,9 +2,7 @@
 
 #include "multistep/accuracy_file.h"
 
-#include <cstdio>
-#include <cstdlib>
-#include <cstring>
+#include <cmath>
 
 #include "dataio/history.h"
 #include "registry/components.h"
@@ -23,16 +21,9 @@ constexpr std::size_t nameWidth = 25;
 }  // namespace
 
 std::string accuracyField(float value) {
-  char text[32];
-  std::snprintf(text, sizeof text, "%.5E", static_cast<double>(value));
-  const char* const exponent = std::strchr(text, 'E');
-  const int power = exponent ? std::atoi(exponent + 1) : 99;  // none: not a number, or infinite
-  if (power >= -1 && power <= 5) {
-    std::snprintf(text, sizeof text, "%#11.*f    ", 5 - power, static_cast<double>(value));
-  } else {
-    std::snprintf(text, sizeof text, "%15.6E", static_cast<double>(value));
-  }
-  return text;
+  const int power = std::isfinite(value) ? exponentOf(value, 5) : 99;
+  if (power >= -1 && power <= 5) return rightAligned(withDecimals(value, 5 - power), 11) + "    ";
+  return rightAligned(withExponent(value, 6), 15);
 }
 
 AccuracyFile::AccuracyFile(const std::filesystem::path& name, const extrapolation::Calculations& calculations)

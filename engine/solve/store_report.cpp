@@ -5,13 +5,13 @@
 #include <malloc.h>
 
 #include <algorithm>
-#include <cstdio>
 #include <string>
 
 #include "support/debug_switches.h"
 #include "support/failure.h"
 #include "support/manual/references.h"
 #include "support/messages.h"
+#include "support/numbers.h"
 #include "support/report_file.h"
 
 namespace {
@@ -27,12 +27,6 @@ double megabytes() {
 #endif
 }
 
-std::string withOneDecimal(double value) {
-  char text[32];
-  std::snprintf(text, sizeof text, "%.1f", value);
-  return text;
-}
-
 }  // namespace
 
 void kgtmem(MemoryReport which, const StoreUse& use) {
@@ -40,7 +34,7 @@ void kgtmem(MemoryReport which, const StoreUse& use) {
   largestMegabytes = std::max(largestMegabytes, held);
   say("\n Total memory {} for all arrays is approximately {} megabytes.",
       which == MemoryReport::Estimate ? "estimate" : "currently used",
-      withOneDecimal(which == MemoryReport::Largest ? largestMegabytes : held));
+      withDecimals(which == MemoryReport::Largest ? largestMegabytes : held, 1));
   const std::int64_t size = which == MemoryReport::Largest ? use.largest : use.size;
   if (size == 0) {
     say(" [This does NOT include memory related to MMNZ, MMNZ1 and MMNZ2. The\n"

@@ -6,15 +6,13 @@
 #include <algorithm>
 #include <charconv>
 #include <cmath>
-#include <cstdio>
-#include <cstdlib>
-#include <cstring>
 #include <iterator>
 #include <utility>
 
 #include "support/held_messages.h"
 #include "support/log.h"
 #include "support/names.h"
+#include "support/numbers.h"
 
 namespace {
 
@@ -157,14 +155,9 @@ std::string shown(double value) {
 std::string shown(float value) {
   if (!std::isfinite(value)) return std::isnan(value) ? "NaN" : value > 0 ? "Infinity" : "-Infinity";
   if (value == 0) return "0.0000000";
+  const int power = exponentOf(value, 7);  // eight digits are all that a real has
+  if (power >= -1 && power <= 7) return withDecimals(value, 7 - power);
   char digits[32];
-  // Eight digits are all that a real has.
-  std::snprintf(digits, sizeof digits, "%.7E", static_cast<double>(value));
-  const int power = std::atoi(std::strchr(digits, 'E') + 1);
-  if (power >= -1 && power <= 7) {
-    std::snprintf(digits, sizeof digits, "%#.*f", 7 - power, static_cast<double>(value));
-    return digits;
-  }
   std::string text(digits, std::to_chars(digits, std::end(digits), value, std::chars_format::scientific).ptr);
   const std::size_t exponent = text.find('e');
   std::string mantissa = text.substr(0, exponent);

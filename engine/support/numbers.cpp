@@ -6,17 +6,42 @@
 #include <cfenv>
 #include <charconv>
 #include <cmath>
-#include <cstdio>
 #include <cstdlib>
+#include <iterator>
 
 #include "support/constants.h"
 #include "support/failure.h"
 #include "support/names.h"
 
+namespace {
+
+/// Tables hold many numbers, which this writes faster than printf.
+std::string shown(double value, std::chars_format format, int decimals) {
+  char text[400];
+  return {text, std::to_chars(text, std::end(text), value, format, decimals).ptr};
+}
+
+}  // namespace
+
+std::string rightAligned(const std::string& number, int width) {
+  return std::string(std::max<std::int64_t>(0, width - std::ssize(number)), ' ') + number;
+}
+
 std::string rightAligned(std::int64_t value, int width) {
-  char text[32];
-  return {text, static_cast<std::size_t>(
-                    std::snprintf(text, sizeof text, "%*lld", width, static_cast<long long>(value)))};
+  return rightAligned(std::to_string(value), width);
+}
+
+std::string withDecimals(double value, int decimals) {
+  return shown(value, std::chars_format::fixed, decimals) + (decimals == 0 ? "." : "");
+}
+
+std::string withExponent(double value, int decimals) {
+  return upperCase(shown(value, std::chars_format::scientific, decimals));
+}
+
+int exponentOf(double value, int decimals) {
+  const std::string text = shown(value, std::chars_format::scientific, decimals);
+  return std::atoi(text.c_str() + text.find('e') + 1);
 }
 
 std::string withZeros(int value, std::size_t width) {

@@ -7,8 +7,16 @@
 #include <string_view>
 #include <vector>
 
-/// A whole number with blanks before it, at least this wide.
+/// A number with blanks before it, at least this wide.
+std::string rightAligned(const std::string& number, int width);
 std::string rightAligned(std::int64_t value, int width);
+
+/// A number with this many decimals, and always a point: 3.50, 3.
+std::string withDecimals(double value, int decimals);
+/// The same with one digit before the point and a power of ten: 3.50E+00.
+std::string withExponent(double value, int decimals);
+/// That power of ten.
+int exponentOf(double value, int decimals);
 
 /// A number that isn't negative, with zeros before it: 00018.
 std::string withZeros(int value, std::size_t width);
