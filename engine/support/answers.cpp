@@ -30,7 +30,7 @@ LineCheck terminalCheck(source("terminal data (or input file)")), givenCheck(sou
 TextFile given;       // the Stored-input file that answers for the user
 bool goesOn = false;  // he goes on himself at its end
 TextFile kept;        // the one that keeps his answers
-constexpr std::string_view keptPurpose = "the new Stored-input file";
+constexpr std::string_view givenPurpose = "the Stored-input file", keptPurpose = "the new Stored-input file";
 
 /// An incomplete Stored-input file has ended: the user answers himself, and his answers are added to it.
 void letUserGoOn() {
@@ -111,6 +111,7 @@ bool areAnswersStored() {
 }
 
 void tellStoredAnswers() {
+  if (goesOn && given.isOpen()) forgetPurpose(givenPurpose);  // it had all answers, and gets no more
   if (!kept.isOpen()) return;
   oviefn("Inputs are stored on file", kept.name());
   kept.close();
@@ -118,7 +119,7 @@ void tellStoredAnswers() {
 
 bool takeAnswersFrom(const fs::path& name, bool userGoesOn) {
   const FileUse use = userGoesOn ? FileUse::Written : FileUse::Read;
-  if (!accepted([&] { enterFile(use, "the Stored-input file", name); })) return false;
+  if (!accepted([&] { enterFile(use, givenPurpose, name); })) return false;
   goesOn = userGoesOn;
   return given.open(name, TextFile::Mode::Read);
 }

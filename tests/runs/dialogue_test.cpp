@@ -192,6 +192,9 @@ TEST_F(DialogueTest, StoredAnswersRepeatTheRun) {
   write("half.sti", start + closure + "\x1a\n\n");  // as some editors end a file
   EXPECT_EQ(answer(MARKET, "asi\nhalf.sti\nj\n\n" + files + end).status, 0);
   EXPECT_EQ(contentOf("half.sti"), start + rest);
+  const Ending complete = answer(MARKET, "asi\nhalf.sti\n");
+  EXPECT_EQ(complete.status, 0);
+  EXPECT_THAT(complete.told, Not(HasSubstr("of an earlier run")));
   write("wrong.sti", "-bat\n" + start + "exogenous need ;\nwrong ;\n");
   EXPECT_THAT(answer(MARKET, "", "-sti wrong.sti").told,
               HasSubstr("E-Unexpected input in non-recovery mode"));
