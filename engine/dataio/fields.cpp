@@ -53,7 +53,7 @@ std::string exponentField(float value) {
   std::string text = withExponent(value, 11);
   const bool negative = text.front() == '-';
   if (negative) text.erase(0, 1);
-  const int exponent = value == 0 ? 0 : std::atoi(text.c_str() + text.find('E') + 1) + 1;
+  const int exponent = value == 0 ? 0 : exponentOf(value, 11) + 1;
   const std::string power = (exponent < 0 ? "E-" : "E+") + fourDigits(std::abs(exponent)).substr(2);
   return rightIn((negative ? "-0." : "0.") + text.substr(0, 1) + text.substr(2, 11) + power, 20);
 }

@@ -258,8 +258,8 @@ bool Simulation::solvePass(Calculation& calculation) {
 
 void Simulation::addStep(Calculation& calculation, const SolutionParts& step) {
   calculation.kgcbsl(step);
-  if (accuracyFile_ && debugs("results of each pass") &&
-      !isServant_)  // a servant would write what its master is about to write
+  // A servant would write what its master is about to write.
+  if (accuracyFile_ && debugs("results of each pass") && !isServant_)
     kgesl(*accuracyFile_, variables_, wanted_.followed, step, calculation.results());
 }
 

@@ -65,10 +65,10 @@ const Entry* findConflict(const Entry& entry) {
   const Entry &written = isWritten(earlier) ? earlier : later, &other = isWritten(earlier) ? later : earlier;
   const std::string name = later.name.string();
   giveUpLogName(name);  // it would take the place of a file that the user needs
-  if (!isWritten(other)) refusedInputs.push_back(name);
   if (isWritten(other)) {
     say("\n %% \b'{}' can't become both {}\b and {}.", name, written.purpose, other.purpose);
   } else {
+    refusedInputs.push_back(name);
     say("\n %% \b'{}' can't become {}:\b it is {}.", name, written.purpose, other.purpose);
   }
   fail("E-File name conflict");
