@@ -123,11 +123,15 @@ TextOrder txortr() {
   return ansck(" rc") == 'c' ? TextOrder::Columns : TextOrder::Rows;
 }
 
+/// Texts may be longer than announced: a name that is cut could be another one.
 void readTexts(TextFile& file, TextArray& array) {
+  const std::size_t announced = std::max(array.sizes(2), 1);
   std::string line;
   for (int i = 0; i < array.sizes(1); ++i) {
     if (!file.readLine(line)) oveofe(file.name());
-    array.texts.emplace_back(withoutTrailingBlanks(std::string_view(line).substr(0, array.sizes(2))));
+    line.resize(std::min(line.find_first_of(" \t", announced - 1), line.size()));
+    array.texts.emplace_back(withoutTrailingBlanks(line));
+    array.sizes(2) = std::max(array.sizes(2), static_cast<int>(array.texts.back().size()));
   }
 }
 
