@@ -87,12 +87,6 @@ void tryToWrite(const Entry& entry) {
   const NewFile trial(entry.name);
 }
 
-bool isRead(const fs::path& name) {
-  return std::ranges::any_of(entries, [&name](const Entry& entry) {
-    return entry.use == FileUse::Read && isSameFile(entry.name, name);
-  });
-}
-
 }  // namespace
 
 bool isSameFile(const fs::path& a, const fs::path& b) {
@@ -122,10 +116,15 @@ bool areShocksWritten() {
   });
 }
 
-bool isNeeded(const fs::path& name) {
-  return isRead(name) || std::ranges::any_of(refusedInputs, [&name](const fs::path& input) {
-           return isSameFile(input, name);
-         });
+bool isRead(const fs::path& name) {
+  return std::ranges::any_of(entries, [&name](const Entry& entry) {
+    return entry.use == FileUse::Read && isSameFile(entry.name, name);
+  });
+}
+
+bool isRefusedInput(const fs::path& name) {
+  return std::ranges::any_of(refusedInputs,
+                             [&name](const fs::path& input) { return isSameFile(input, name); });
 }
 
 bool isEntered(const fs::path& name) {
@@ -148,7 +147,7 @@ void tellOlderFiles() {
   bool isFirst = true;
   for (const Entry& entry : entries) {
     if (entry.use == FileUse::Read || progressOf(entry.name) == Progress::Named || !fs::exists(entry.name) ||
-        timeOf(entry.name) != entry.changed)
+        timeOf(entry.name) != entry.changed || isRefusedInput(entry.name))
       continue;
     if (std::exchange(isFirst, false))
       say("\n %% This run has made new files, but these beside them are of an earlier run:");

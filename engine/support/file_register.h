@@ -40,8 +40,10 @@ std::string conflictOf(FileUse use, std::string_view purpose, const std::filesys
 /// Whether closure or shocks are on a file that the run writes before.
 bool areShocksWritten();
 
-/// Whether the run reads this file, or would have done so if it didn't become a result.
-bool isNeeded(const std::filesystem::path& name);
+/// Whether the run reads this file.
+bool isRead(const std::filesystem::path& name);
+/// Whether the user wanted it to, and was told that no result takes its place.
+bool isRefusedInput(const std::filesystem::path& name);
 /// Whether it has any purpose.
 bool isEntered(const std::filesystem::path& name);
 

@@ -281,12 +281,18 @@ void holdNewFiles() {
 
 void nameNewFiles(bool hasFailed) {
   holder = 0;
-  const std::vector<NewFileEntry*> files = wholeFiles();
-  const auto replacesInput = [](const NewFileEntry* file) {
+  const auto replaces = [](const NewFileEntry* file, bool (*isInput)(const fs::path&)) {
     std::error_code ignored;
-    return fs::exists(file->name, ignored) && isNeeded(file->name);
+    return fs::exists(file->name, ignored) && isInput(file->name);
   };
-  const auto needed = hasFailed ? std::ranges::find_if(files, replacesInput) : files.end();
+  for (const NewFileEntry* const file : wholeFiles()) {
+    if (!replaces(file, isRefusedInput)) continue;
+    say("\n  (\b'{}'\b stays as it is.)", file->name.string());
+    leaveAside(file);
+  }
+  const std::vector<NewFileEntry*> files = wholeFiles();
+  const auto needed = std::ranges::find_if(
+      files, [&](const NewFileEntry* file) { return hasFailed && replaces(file, isRead); });
   if (needed == files.end()) return giveNames();
   say("\n %% The run has failed and needs \b'{}'\b again, so that no new file takes its name.",
       (*needed)->name.string());

@@ -96,6 +96,7 @@ TEST_F(DialogueTest, NoResultTakesThePlaceOfTheShocks) {
   const Ending ending = answer(MARKET, start + closure + "j\n\n" + files +
                                            "1\nneed\nn\nn\nf\nafter.har\n\nneeds.txt\na\nMore!!\n**end\n");
   EXPECT_EQ(ending.status, 0) << ending.told;
+  EXPECT_EQ(contentOf("after.har"), contentOf("needs.txt"));
   EXPECT_THAT(contentOf("market.cmf"), HasSubstr("shock need = file \"needs.txt\" ;"));
   EXPECT_THAT(contentOf("market.cmf"), testing::EndsWith("\nMore!!;\n"));  // else a remark would begin there
 
