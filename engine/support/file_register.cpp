@@ -146,8 +146,9 @@ void tellOlderFiles() {
   if (std::ranges::none_of(entries, isNew)) return;
   bool isFirst = true;
   for (const Entry& entry : entries) {
-    if (entry.use == FileUse::Read || progressOf(entry.name) == Progress::Named || !fs::exists(entry.name) ||
-        timeOf(entry.name) != entry.changed || isRefusedInput(entry.name))
+    const bool wasThere = entry.changed != fs::file_time_type();
+    if (entry.use == FileUse::Read || !wasThere || timeOf(entry.name) != entry.changed ||
+        progressOf(entry.name) == Progress::Named || isRefusedInput(entry.name))
       continue;
     if (std::exchange(isFirst, false))
       say("\n %% This run has made new files, but these beside them are of an earlier run:");

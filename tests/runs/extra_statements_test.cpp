@@ -129,8 +129,12 @@ TEST_F(ExtraStatements, TransferWhatTheModelDoesNotUse) {
   more.close();
   const Ending ending = runWith(R"(
 postsim = no ;
+xfile (new) EARLY "early.har" ;
+xfile (new) NAMES "names.har" ;
 xpostsim (begin) ;
 xset LATE read elements from file DATA header "NONE" ;
+xtransfer "NOTE" from file DATA to file EARLY ;
+xwrite (allsets) to file NAMES ;
 xpostsim (end) ;
 xfile (new) COPY "copy.har" ;
 xtransfer unread from file DATA to updated file ;
@@ -142,6 +146,9 @@ xtransfer unread from file DATA to file COPY ;)");
   har::Reader updated("after.har"), copy("copy.har");
   EXPECT_THAT(updated.texts("NOTE"), ElementsAre("kept"));
   EXPECT_THAT(updated.texts("MORE"), ElementsAre("too"));
+  // These don't wait for reports.
+  EXPECT_THAT(har::Reader("early.har").texts("NOTE"), ElementsAre("kept"));
+  EXPECT_THAT(har::Reader("names.har").texts("GOOD"), ElementsAre("apples", "bread"));
   EXPECT_THAT(copy.texts("NOTE"), ElementsAre("kept"));
   EXPECT_THAT(reals(copy, "SOLD"), ElementsAre(60, 80));
   EXPECT_THAT(reals(copy, "MORE"), ElementsAre(60, 160));
