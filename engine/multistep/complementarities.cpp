@@ -298,6 +298,7 @@ void Complementarities::finish(const DataVersion& end) {
   for (const Complementarity& one : all_) {
     say(" [Processing complementarity {}.]", one.name);
     const std::vector<Standing> from = standings(one, start_), to = standings(one, end);
+    if (held_.empty()) checkAccuracy(one, to, "Post");  // no accurate run has done it
     for (int k = 1; k <= one.components(); ++k) {
       const int i = k - 1;
       isBroken_ |= !isWithinBounds(one, k, to[i], "simulation");

@@ -166,6 +166,22 @@ TEST_F(Quota, StatesMayDifferWhereBothHold) {
   }
 }
 
+/// Tea reaches its quota in the last step, which goes on without a rent if it isn't done again; or on the
+/// way, and the extrapolation gives it a rent although there is room.
+TEST_F(Quota, TellsWhatDoesntHoldWithoutAnAccurateRun) {
+  const std::string approximate = "method = euler ;\nsteps = 4 ;\ncomplementarity do_acc_run = no ;\n";
+  for (const auto& [spent, limits, how, isTold] :
+       std::initializer_list<std::tuple<double, double, std::string, bool>>{
+           {22, 0, approximate, false},
+           {22, 0, approximate + "complementarity redo_steps = no ;\n", true},
+           {0, -18, "method = gragg ;\nsteps = 2 4 6 ;\ncomplementarity do_approx_run = no ;\n", true}}) {
+    const Ending ending = run(QUOTA, "run", commands({spent}, limits, how));
+    EXPECT_EQ(ending.status, 0) << ending.told;
+    EXPECT_EQ(ending.told.find("quota(tea):\n    Post-sim state") != std::string::npos, isTold)
+        << ending.told;
+  }
+}
+
 /// One long step takes wine's price 5% below the bound of 5000 that it starts from.
 TEST_F(Quota, ToleranceIsRelativeToTheBound) {
   for (const auto& [tolerance, status] : {std::pair{0.1, 0}, {0.01, 1}}) {
