@@ -23,8 +23,11 @@ Store<int> fileOfCoefficient() {
   Store<int> file(rxinc1::numcs(), rxinc5::numfl() + 1);
   for (const axs::DataStatement& statement : axs::updateWrites()) {
     if (statement.number == 0) continue;
-    if (statement.file > 0) file(statement.number) = statement.file;
-    if (!statement.preread && setup::options.saveUpdatedInitial) file(statement.number) = rxinc5::numfl() + 2;
+    if (statement.file > 0) {
+      file(statement.number) = statement.file;
+    } else if (!statement.preread && setup::options.saveUpdatedInitial) {
+      file(statement.number) = rxinc5::numfl() + 2;
+    }
   }
   return file;
 }

@@ -105,6 +105,12 @@ TEST_F(DataForms, TextDataThatNoUpdateChangesStandOnIntermediateFiles) {
   }
 }
 
+/// Prices come from a formula, but have a file of their own.
+TEST_F(DataForms, AccuracyIsToldOfTheFileThatTheDataGoTo) {
+  const Ending ending = runWith({"food", "food", "other"}, "SUI = yes ;\n", "gragg ;\nsteps = 2 4 6");
+  EXPECT_THAT(ending.told, HasSubstr("NEXT SUMMARY IS FOR UPDATED DATA FROM LOGICAL FILE UPD"));
+}
+
 TEST_F(DataForms, TheTerminalTellsWhatToType) {
   const std::string told = runWith({"food", "food", "other"}, "log only = yes ;").told;
   EXPECT_THAT(told, HasSubstr("Reading 'TYPED'\n  Expecting input of an array of size 1"));
