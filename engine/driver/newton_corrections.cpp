@@ -1,6 +1,10 @@
 // Simulations by Newton's method: each Euler step is followed by corrections, whose only shock removes what
 // the equations lack after it.
 
+#include <algorithm>
+#include <cmath>
+#include <span>
+
 #include "closure/closure.h"
 #include "closure/shocks.h"
 #include "dataio/data_files.h"
@@ -13,6 +17,19 @@
 #include "support/run_position.h"
 
 using setup::options;
+
+namespace {
+
+/// Whether a correction still changes a level by more than a thousandth.
+bool isLarge(const std::vector<ResultVariable>& variables, const Solution& correction) {
+  return std::ranges::any_of(variables, [&correction](const ResultVariable& variable) {
+    const auto changes = std::span(correction).subspan(variable.start, variable.components);
+    return variable.type == Measure::Percent &&
+           std::ranges::any_of(changes, [](float change) { return std::abs(change) > 0.1F; });
+  });
+}
+
+}  // namespace
 
 /// Adds the correction to the shocks of a pass.
 PassShocks Simulation::withCorrection(PassShocks shocks) const {
@@ -47,6 +64,12 @@ bool Simulation::correct(Calculation& calculation, bool isLastStep) {
     workOutCoefficients(pass);
     std::optional<SolutionParts> step = solve(pass, withCorrection(gapShocks()));
     if (!step) return false;
+    if (isLastStep && kgpf1.correction == corrections && isLarge(variables_, step->front())) {
+      warn("W-Newton corrections still large",
+           "\n %%WARNING. The last Newton correction was still large. The results may be\n"
+           "  far from a solution. Take more steps, or more corrections at the end\n"
+           "  (newton extra-steps-at-end).");
+    }
     update(pass);
     if (kgpf1.approximateRun) {
       const DataVersion before = currentData();

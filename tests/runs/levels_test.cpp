@@ -4,6 +4,7 @@
 #include <regex>
 
 #include "economy_run.h"
+#include "support/messages.h"
 
 namespace {
 
@@ -90,6 +91,21 @@ TEST_F(LevelsTest, NewtonsMethodIsExactAfterAFewCorrections) {
   const std::string none =
       "method = newton ;\nsteps = 1 ;\nnewton steps-per-euler = 0 ;\nnewton extra-steps-at-end = 0 ;\n";
   EXPECT_DOUBLE_EQ(errorOf(none), uncorrected);
+}
+
+/// From one large step the corrections wander off.
+TEST_F(LevelsTest, NewtonsMethodTellsWhenItHasFoundNothing) {
+  for (const auto& [steps, isLost] : {std::pair{1, true}, {10, false}}) {
+    const Ending ending = run(LEVELS, "run",
+                              filled("exogenous c_WANTED p_CAPACITY $del_Newton ;\nrest endogenous ;\n"
+                                     "shock c_WANTED = 132 86 ;\nshock p_CAPACITY = -5 ;\n"
+                                     "verbal description = A market;\nmethod = newton ;\nsteps = {} ;\n",
+                                     steps));
+    EXPECT_EQ(ending.status, 0) << ending.told;
+    EXPECT_EQ(ending.told.find("The last Newton correction was still large") != std::string::npos, isLost)
+        << ending.told;
+    EXPECT_EQ(std::abs(SolutionReader("run.sl4").changes("p_PRICE")[0] - 268) > 1, isLost);
+  }
 }
 
 TEST_F(LevelsTest, TellsWhatEquationsLack) {
