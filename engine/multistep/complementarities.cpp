@@ -18,7 +18,7 @@
 
 namespace {
 
-constexpr float rounding = 1E-6F;  ///< of a level that rests at its bound, relative to that
+constexpr float rounding = 1E-6F;  ///< of a level that rests at its bound, relative to the largest it was
 
 const ComplementarityOptions& options() {
   return setup::options.complementarities;
@@ -129,14 +129,17 @@ class Table {
 };
 
 /// Whether a variable lies between its bounds; tells when it doesn't. run: "accurate simulation".
-bool isWithinBounds(const Complementarity& one, int component, const Standing& standing, const char* run) {
-  const auto slack = [&one](float bound) {
+bool isWithinBounds(const Complementarity& one, int component, const Standing& start,
+                    const Standing& standing, const char* run) {
+  const auto slack = [&](float bound, float boundAtStart) {
     const float size = std::abs(bound);
     if (std::isinf(bound)) return 0.0F;  // there is no bound
-    return std::max(one.variableTolerance * (size == 0 ? 1 : size), rounding * size);
+    // What has come down to zero still has the rounding of where it came from.
+    const float largest = std::max({size, std::abs(boundAtStart), std::abs(start.variable)});
+    return std::max(one.variableTolerance * (size == 0 ? 1 : size), rounding * largest);
   };
-  const bool isLow = standing.variable < standing.lower - slack(standing.lower);
-  const bool isHigh = standing.variable > standing.upper + slack(standing.upper);
+  const bool isLow = standing.variable < standing.lower - slack(standing.lower, start.lower);
+  const bool isHigh = standing.variable > standing.upper + slack(standing.upper, start.upper);
   if (!isLow && !isHigh) return true;
   const int place = one.places[component - 1];
   say(" %% Complementarity {}: Value of complementarity variable\n   {} after {} is {}.\n  This is {} than "
@@ -257,12 +260,12 @@ bool Complementarities::agree(const DataVersion& end) {
   for (std::size_t c = 0; c < all_.size(); ++c) {
     const Complementarity& one = all_[c];
     say(" [Processing complementarity {}.]", one.name);
-    const std::vector<Standing> now = standings(one, end);
+    const std::vector<Standing> from = standings(one, start_), now = standings(one, end);
     checkAccuracy(one, now, "Post");
     for (int k = 1; k <= one.components(); ++k) {
       const int i = k - 1;
       const State state = now[i].state(), held = held_[c][i];
-      isRight &= isWithinBounds(one, k, now[i], "accurate simulation");
+      isRight &= isWithinBounds(one, k, from[i], now[i], "accurate simulation");
       if (state == held) continue;
       if (isNear(one, now[i], state) && isNear(one, now[i], held)) {
         say(" %%INFORMATION. Complementarity {}: State {} after\n   accurate simulation is different from state {} "
@@ -301,7 +304,7 @@ void Complementarities::finish(const DataVersion& end) {
     if (held_.empty()) checkAccuracy(one, to, "Post");  // no accurate run has done it
     for (int k = 1; k <= one.components(); ++k) {
       const int i = k - 1;
-      isBroken_ |= !isWithinBounds(one, k, to[i], "simulation");
+      isBroken_ |= !isWithinBounds(one, k, from[i], to[i], "simulation");
       if (options().approximateRun || from[i].state() == to[i].state()) continue;
       say(" %% Complementarity {}: Post-sim state {}\n   is different from pre-sim state {}\n    so "
           "complementarity simulation has not worked.\n ",

@@ -237,17 +237,21 @@ TEST_F(Quota, ItsApproximateRunIsNoSubtotalOfNewtonsMethod) {
   }
 }
 
-class Bounds : public RunTest {};
+class Bounds : public RunTest {
+ protected:
+  static inline const std::string closure =
+      "exogenous p_WANTED p_OFFERED p_COST p_WORK p_HARVEST c_LEAST c_ISSUED ;\nrest endogenous ;\n"
+      "verbal description = Bounds;\n";
+};
 
 TEST_F(Bounds, HoldPricesBetweenThem) {
   for (const auto& [wanted, offered, cost, work] : std::initializer_list<std::array<double, 4>>{
            {50, 0, 100, 0}, {-30, 0, 20, -30}, {30, 25, 0, 30}, {-5, 0, 100, 40}, {5, 30, 150, -50}}) {
     SolutionReader solution = simulate(
-        BOUNDS, filled("exogenous p_WANTED p_OFFERED p_COST p_WORK p_HARVEST ;\nrest endogenous ;\n"
-                       "verbal description = Bounds;\nshock p_WANTED = {} ;\nshock p_OFFERED = {} ;\n"
-                       "shock p_COST = {} ;\nshock p_WORK = {} ;\nshock p_HARVEST = uniform 60 ;\n"
-                       "method = gragg ;\nsteps = 8 16 24 ;\n",
-                       wanted, offered, cost, work));
+        BOUNDS, closure + filled("shock p_WANTED = {} ;\nshock p_OFFERED = {} ;\n"
+                                 "shock p_COST = {} ;\nshock p_WORK = {} ;\nshock p_HARVEST = uniform 60 ;\n"
+                                 "method = gragg ;\nsteps = 8 16 24 ;\n",
+                                 wanted, offered, cost, work));
     const double rate = std::clamp((100 + wanted) / (100 + offered), 0.9, 1.1),
                  wage =
                      std::max(1 + work / 100, 0.16 * 4 * (1 + cost / 100));  // 0.4*PRICES when at its minimum
@@ -257,6 +261,13 @@ TEST_F(Bounds, HoldPricesBetweenThem) {
     EXPECT_NEAR(solution.changes("p_PRICES")[0], 100 * (std::sqrt(wage * (1 + cost / 100)) - 1), 5e-3)
         << wanted;
   }
+}
+
+/// Both have come down from 0.7 with errors of their own.
+TEST_F(Bounds, APriceMayRestAtOneThatIsZeroNow) {
+  SolutionReader solution =
+      simulate(BOUNDS, closure + "shock c_LEAST = -0.7 ;\nmethod = gragg ;\nsteps = 3 5 7 ;\n");
+  EXPECT_NEAR(solution.changes("c_PERMIT")[0], -0.7, 1e-6);
 }
 
 }  // namespace
