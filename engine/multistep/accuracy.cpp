@@ -5,6 +5,7 @@
 #include <algorithm>
 #include <numeric>
 
+#include "registry/assertions.h"
 #include "setup/options.h"
 #include "support/debug_switches.h"
 #include "support/failure.h"
@@ -123,6 +124,8 @@ void kgface(const AccuracyTally::Figures& variables, const AccuracyTally::Figure
     say("Since this is the last subinterval, will continue to the end\n"
         "  to complete all files, but will then end with a fatal error.\n");
     faceTooLow = true;
+    // Data this inaccurate need not balance; an assertion that ends the run now would hide the reason.
+    if (kgbas1::doasch == Severity::Fatal) kgbas1::doasch = Severity::Warn;
     return;
   }
   say("\n %% Stopping because accuracy is too low.\n  Check the latest \"face\" number(s) and the\n"

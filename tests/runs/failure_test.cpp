@@ -102,6 +102,13 @@ TEST_F(EconomyRun, AnOverflowBelongsToItsOwnSubmatrix) {
               HasSubstr("This occurred doing submatrix for variable \"phi\",\n      in equation"));
 }
 
+TEST_F(EconomyRun, OfLowAccuracyIsReportedWhole) {
+  makeEconomy();
+  EXPECT_THAT(run(PROGRAM, "run", commands("shock f3toth = 30 ;\nsteps = 2 4 6 ;\nUDC file = yes ;\n")).told,
+              AllOf(HasSubstr("SALES-MAKE_I = tiny\" does not hold."),
+                    HasSubstr("[Finished the Post-sim Job.]"), HasSubstr("(E-Accuracy too low)")));
+}
+
 TEST_F(MarketTest, ValuesOutOfRangeAreToldAtTheEnd) {
   const Ending ending = run(MARKET, "run", commands("shock delStock = uniform -30 ;\nsteps = 2 4 6 ;\n"));
   EXPECT_EQ(ending.status, 0);
