@@ -20,7 +20,8 @@ void tellImpossibleChanges(const std::vector<ResultVariable>& variables, const S
   }
   if (found == 0) return;
   warn("W-Changes below -100 per cent",
-       "\n%%WARNING. Falls of more than 100 per cent, which can't be, are among the results: {}.\n"
-       "  The worst is \b{}={}.\n  Use more steps or subintervals, or smaller shocks.\n",
+       "\n%%WARNING. Falls of more than 100 per cent are among the results: {}.\n  The worst is \b{}={}.\n"
+       "  That can be where a value changes its sign, as taxes that become subsidies do.\n"
+       "  Otherwise use more steps or subintervals, or smaller shocks.\n",
        found, name, worst);
 }

@@ -1,6 +1,6 @@
 #pragma once
-// No price or quantity can fall by more than all it is. Results that say so come of shocks too large for the
-// steps that the user has chosen, and no mean over all results shows it.
+// Only a value that changes its sign can fall by more than all it is. Other results that say so come of
+// shocks too large for the steps that the user has chosen, and no mean over all results shows it.
 
 #include "multistep/solution.h"
 
