@@ -446,6 +446,7 @@ TEST_F(ShockTest, AreAppliedInPartsThatMakeUpTheWhole) {
   EXPECT_EQ(refused(-200, Method::Euler, {3, 5}), "");
   EXPECT_EQ(refused(-200, Method::Euler, {3, 5}, 2), zero);  // where the second subinterval begins
   EXPECT_EQ(refused(-99.96F, Method::Gragg, {1}), huge);
+  EXPECT_EQ(refused(-100.00001F, Method::Gragg, {6}), huge);
   EXPECT_EQ(refused(-99.96F, Method::Gragg, {2}), "");
   EXPECT_EQ(refused(-99.95F, Method::Gragg, {1}), "");
   EXPECT_EQ(refused(-99.96F, Method::Midpoint, {1}), "");

@@ -126,7 +126,7 @@ void refuseImpossibleShocks(const std::vector<int>& steps, int subintervals, Met
         refuseZeroLevel(shock, *zero, passesOf(method, n), subintervals > 1,
                         method == Method::Gragg && std::ranges::none_of(steps, zeroWith(Method::Midpoint)));
       }
-      if (shock.value > -100 && shock.value < -99.9f && method == Method::Gragg)
+      if (std::abs(shock.value + 100) < 0.1F && method == Method::Gragg)
         refuseHugeLastStep(shock, n, subintervals);
     }
   }
