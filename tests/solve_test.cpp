@@ -1098,6 +1098,37 @@ TEST(LuFile, LetsOtherProgramsSolveTheSystem) {
   }
 }
 
+TEST(PivotFile, TellsWhereThePivotsPutEachEntry) {
+  Random random(4);
+  const LeftSide left = random.system(50, 20, 2);
+  Simulation run;
+  run.solve(left, random.column(left.size));
+  run.solve(random.system(50, 20, 2), random.column(left.size));  // needs pivots of its own
+  writePivots("run.pwk", run.memory, false);
+
+  std::string markers, record;
+  std::vector<std::vector<int>> lists;
+  for (RecordFile file("run.pwk", RecordFile::Mode::Read); file.read(record);) {
+    if (!record.starts_with("    ")) {
+      markers += record;
+      continue;
+    }
+    RecordReader words(record, "run.pwk");
+    words.skip(16);
+    lists.emplace_back(words.left() / sizeof(int));
+    words.copy(lists.back().data(), words.left());
+  }
+  EXPECT_EQ(markers, "LH1 PIV1MA48IKP1LH2 PIV2MA48IKP2");
+  ASSERT_EQ(lists.size(), 10);
+  EXPECT_EQ(std::ssize(lists[0]), left.value.size());
+  for (const int group : {0, 5}) {
+    const std::vector<int>&rows = lists[group], &stored = lists[group + 2], &places = lists[group + 3],
+          &keep = lists[group + 4];
+    ASSERT_EQ(places.size(), rows.size());
+    for (std::size_t k = 0; k < rows.size(); ++k) EXPECT_EQ(stored[places[k] - 1], keep[rows[k] - 1]);
+  }
+}
+
 TEST(LuFile, IsRefusedWhenItsWordsMakeNoSense) {
   const LeftSide left = leftSide(6, blocks);
   Simulation run;

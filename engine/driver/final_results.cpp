@@ -10,6 +10,7 @@
 #include "results/closure_analysis.h"
 #include "results/impossible_changes.h"
 #include "results/shock_check.h"
+#include "solve/lu_file.h"
 #include "solve/store_report.h"
 #include "statements/storage.h"
 #include "support/clock.h"
@@ -52,6 +53,7 @@ void Simulation::giveSolverMemoryBack() {
 }
 
 void Simulation::writeResults() {
+  if (!files_.pivots.empty()) writePivots(files_.pivots, solverMemory_, options.solving.older);
   giveSolverMemoryBack();
   takeExactShocks(variables_, results_.front());
   if (kgpf1.subintervals > 1) accuracy_->kgwoas();

@@ -44,6 +44,7 @@ struct NamedFile {
 std::vector<NamedFile> namedFiles() {
   return {{"New Equations file", runFiles.equations, "equations file"},
           {"Condensation information file", runFiles.condensation},
+          {"Pivot work file", runFiles.pivots},
           {"Solution file", runFiles.solution, "", Renewed::Results},
           {"Extrapolation accuracy file", runFiles.accuracy, "XAC file"},
           {"SLC file", coefficientFiles.slc},
@@ -137,7 +138,7 @@ void nameCoefficientFiles(const std::string& root) {
     say("\n %% Can only write AVC file if producing both SLC and UDC files.\n");
     fail("E-AVC/SLC/UDC problem");
   }
-  if (slc || debugs("SLC file stays")) coefficientFiles.slc = root + ".slc";
+  if (slc || debugs("work files stay")) coefficientFiles.slc = root + ".slc";
   if (!coefficientFiles.slc.empty() && !runFiles.oldValues.empty() &&
       isSameFile(coefficientFiles.slc, runFiles.oldValues)) {
     say("\n %% You are using an old SLC file which has the same name\n"
@@ -196,6 +197,7 @@ void nameRunFiles() {
       runFiles.accuracy = root + ".xac";
     }
     if (options.automatic.on) runFiles.progress = root + ".aal";
+    if (debugs("work files stay") && options.solving.reusePivots) runFiles.pivots = root + ".pwk";
   }
   nameOtherValues();
   if (options.displays && rxinc5::numds() > 0) {

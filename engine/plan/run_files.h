@@ -12,6 +12,7 @@ struct RunFiles {
   std::filesystem::path accuracy;      ///< the Extrapolation Accuracy file
   std::filesystem::path progress;      ///< with automatic accuracy, a line for each subinterval
   std::filesystem::path equations;     ///< keeps the linear system of the first pass
+  std::filesystem::path pivots;        ///< what passes tell later ones of their pivots
   std::filesystem::path condensation;  ///< a text on what condensation made of the model
 
   std::filesystem::path earlierClosure;  ///< the Solution file whose closure this one's is compared with

@@ -36,6 +36,7 @@
 #include <algorithm>
 #include <cstdlib>
 #include <limits>
+#include <numeric>
 #include <utility>
 
 #include "harfile/record_file.h"
@@ -44,11 +45,13 @@
 #include "support/failure.h"
 #include "support/files.h"
 #include "support/messages.h"
+#include "support/new_files.h"
 
 namespace {
 
 struct StoredPivots {
   std::vector<int> keep, rows;
+  std::vector<int> place;  ///< where each entry of the matrix went
   std::vector<float> values;
 
   void add(int row, float value) {
@@ -95,6 +98,7 @@ StoredPivots store(const lu::Factors& factors) {
   const auto n = static_cast<std::size_t>(factors.size);
   StoredPivots stored;
   stored.keep.assign(keepLength(n, order.blocks.size()), 0);
+  stored.place.resize(factors.place.size());
   int* const keep = stored.keep.data();
   for (std::size_t p = 0; p < n; ++p) {
     keep[order.row[p]] = static_cast<int>(p) + 1;
@@ -108,6 +112,7 @@ StoredPivots store(const lu::Factors& factors) {
         begin[p] = next();
         for (int k = factors.start[p]; k < factors.start[p + 1]; ++k) {
           if ((factors.row[k] < block.first) != above) continue;
+          stored.place[k] = next();
           stored.rows.push_back(factors.row[k] + 1);
           stored.values.push_back(factors.value[k]);
         }
@@ -368,6 +373,56 @@ void uxwlu(har::Writer& file, const SolverMemory& memory, const SolveSettings& s
   if (!isScaled) return;
   file.matrix("RSCL", "RSCAL array - row scaling values", known.rowFactor);
   file.matrix("CSCL", "CSCAL array - column scaling values", known.columnFactor);
+}
+
+namespace {
+
+/// The left-hand side column by column, and its pivots in the bare layout with the place of each entry there.
+/// The older method needs no left-hand side.
+void writeGroup(RecordFile& file, const std::string& number, const KnownPivots& pivots, bool older) {
+  lu::Factors factors = lu::prepare(pivots.pattern, pivots.order);  // as they are before any values come
+  factors.inverse.assign(factors.inverse.size(), 1.0F);
+  for (const lu::Block& block : factors.order.blocks)
+    std::iota(&factors.swap[block.first] + block.sparse, &factors.swap[block.first] + block.size, 0);
+  har::BareWriter behind(file);
+  if (older) {
+    int first = 0;
+    const StoredPivots stored = storeOlder(factors, first);
+    file.write("PIV" + number);
+    file.write("MA28");
+    behind.record(RecordWriter().integer(first)).list(stored.rows).list(stored.keep);
+    return;
+  }
+  const StoredPivots stored = store(factors);
+  std::vector<int> rows = pivots.pattern.row, columns = pivots.pattern.start, places = factors.place;
+  columns.pop_back();
+  for (std::vector<int>* positions : {&rows, &columns}) {
+    for (int& position : *positions) ++position;
+  }
+  for (int& place : places) place = stored.place[place];
+  file.write("LH" + number + " ");
+  behind.list(rows).list(columns);
+  file.write("PIV" + number);
+  file.write("MA48");
+  behind.list(stored.rows).list(places);
+  file.write("IKP" + number);
+  behind.list(stored.keep);
+}
+
+}  // namespace
+
+void writePivots(const std::filesystem::path& name, const SolverMemory& memory, bool older) {
+  const SolverMemory::Content& known = memory.content();
+  NewFile output(name);
+  RecordFile file(output.place(), RecordFile::Mode::Create);
+  writeGroup(file, "1", *known.first, older);
+  if (known.latest != known.first) {
+    writeGroup(file, "2", *known.latest, older);
+  } else {
+    file.write(older ? "PIV2" : "LH2 ");
+  }
+  file.close();
+  output.keep();
 }
 
 namespace {

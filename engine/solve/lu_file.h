@@ -7,6 +7,10 @@
 /// Adds the left-hand side just solved, its pivots and the threshold that they had to reach.
 void uxwlu(har::Writer& file, const SolverMemory& memory, const SolveSettings& solving);
 
+/// Writes what passes have handed to later ones: the positions and pivots of the first pass, and the latest
+/// if others were needed.
+void writePivots(const std::filesystem::path& name, const SolverMemory& memory, bool older);
+
 /// The threshold that the pivots of a run had to reach, which its Solution file tells too.
 void writeThreshold(har::Writer& file, float threshold);
 

@@ -62,7 +62,7 @@ constexpr DebugSwitch debugSwitches[] = {
     {117, "time of blocks", "processor time of each diagonal block"},
     {120, "known pivots serve later subintervals",
      "the first pass of a later subinterval may use known pivots"},
-    {124, "SLC file stays", "the SLC file is kept also when it isn't wanted"},
+    {124, "work files stay", "the SLC file is kept also when it isn't wanted, and so are the pivots"},
     {131, "approximate steps", "an approximate run shows its results after each step"},
     {132, "approximate run", "an approximate run shows its results at its end"},
     {133, "approximate subtotal",

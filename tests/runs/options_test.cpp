@@ -210,7 +210,8 @@ TEST_F(PassOptions, DebugSwitchesDoWhatTheySay) {
 /// A file that isn't there without a switch, or is gone with it.
 TEST_F(PassOptions, DebugSwitchesKeepAndDeleteFiles) {
   const std::string usual = commands(shocks + "steps = 2 ;\nSLC file = no ;\nequations file = whole ;\n");
-  for (const auto& [number, file, isNew] : {std::tuple{9, "whole.eq4", false}, {124, "run.slc", true}}) {
+  for (const auto& [number, file, isNew] :
+       {std::tuple{9, "whole.eq4", false}, {124, "run.slc", true}, {124, "run.pwk", true}}) {
     for (const bool isSet : {false, true}) {
       std::filesystem::remove(file);
       EXPECT_EQ(run(MARKET, "run", usual + (isSet ? filled("debug options = {} ;\n", number) : "")).status,
