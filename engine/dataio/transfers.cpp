@@ -9,6 +9,7 @@
 #include "support/failure.h"
 #include "support/messages.h"
 #include "support/names.h"
+#include "support/settings.h"
 
 namespace {
 
@@ -44,6 +45,13 @@ void announce(int t) {
   } else {
     say("Transferring {} from file '{}' to updated file", what, from);
   }
+}
+
+/// A file that holds a header twice is deleted when it's closed, which may be after the whole simulation.
+void refuseDouble(const har::Writer& out, const std::string& header, int file) {
+  if (settings.doubleHeaders != Settings::DoubleHeaders::DeleteFile || !out.has(header)) return;
+  say("\n %% The header \"{}\" would stand twice on the file '{}'.", header, rxinc5::fllnam(file));
+  fail("E-Duplicate headers");
 }
 
 }  // namespace
@@ -95,5 +103,9 @@ void kgtrhd(const Pass& pass, int t) {
   require(rxinc5::flfm(to) == FileForm::HeaderArray && rxinc5::fltyp(to) == FileOrigin::New,
           "E-FLFM(FLN2) problem");
   har::Writer& out = newHeaderArrayFile(to);
-  for (const std::size_t place : places) out.write(source.array(place));
+  for (const std::size_t place : places) {
+    const har::Array array = source.array(place);
+    refuseDouble(out, array.header.name, to);
+    out.write(array);
+  }
 }

@@ -206,6 +206,7 @@ class Writer {
   /// Begins a name of the bare layout, which has four letters.
   BareWriter bare(std::string_view name);
 
+  bool has(std::string_view name) const;  ///< whether this header has been written
   /// An array as it was read, in the form that the settings ask for.
   void write(const Array& array);
   /// Copies one array from another file.

@@ -162,6 +162,10 @@ BareWriter& BareWriter::list(const std::vector<float>& values) {
   return *this;
 }
 
+bool Writer::has(std::string_view name) const {
+  return std::ranges::any_of(file_->names, [&](const std::string& other) { return sameName(other, name); });
+}
+
 void Writer::write(const Array& array) {
   const Header& header = array.header;
   if (const auto* strings = std::get_if<std::vector<std::string>>(&array.values)) {

@@ -294,7 +294,7 @@ inline constexpr StatementForm extraForms[] = {
     {"xtransfer unread from file BASEDATA to updated file ;",
      "Copies all headers that the model doesn't read."},
     {"xtransfer unwritten from file GROUPS to file MORE ;",
-     "Copies all headers that have no namesake on the new file."},
+     "Copies all headers that no other statement puts on the new file."},
     {"xpostsim (begin) ;",
      "What follows is done after the simulation, with the results and the updated data."},
     {"xdisplay C_FGT # Change of poverty # ;", "So this shows a report of the model."},

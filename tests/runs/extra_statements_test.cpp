@@ -171,6 +171,8 @@ TEST_F(ExtraStatements, PutNothingTwiceOnAFile) {
        {"xtransfer \"NOTE\" " + toUpdated + set, "\"NOTE\" would stand twice on the updated version"},
        {"xtransfer (ifheaderexists) \"XXCR\" " + toUpdated, "\"XXCR\" would stand twice"},
        {"xtransfer unread " + toUpdated, "\"zz1\" would stand twice"},
+       {out + "xtransfer unread from file DATA to file O ;\nxwrite (postsim) x to file O header \"X\" ;\n",
+        "\"zz1\" would stand twice"},
        {out + sets + rest, "an earlier WRITE(ALLSETS) to this file"},
        {out + rest + sets, "an earlier write to this same file"}});
 }
