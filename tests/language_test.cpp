@@ -365,6 +365,17 @@ Coefficient MAYBE; Read (ifheaderexists) MAYBE from file DATA header "MAYB";)");
               ElementsAre(Assigned::All, Assigned::Some, Assigned::Some, Assigned::Some, Assigned::Some));
 }
 
+TEST(Language, LargeIntegerArraysAreWrittenWholeOrByElement) {
+  const std::string start =
+                        shop +
+                        "File (new) OUT; Coefficient (integer) (all,a,COM)(all,b,COM)(all,c,COM) N(a,b,c); "
+                        "Formula (all,a,COM)(all,b,COM)(all,c,COM) N(a,b,c) = 1; Write ",
+                    end = " to file OUT header \"N\";";
+  EXPECT_NO_THROW(read(start + "N" + end));
+  EXPECT_NO_THROW(read(start + "N(\"food\",\"food\",\"cloth\")" + end));
+  EXPECT_THROW(read(start + "(all,c,COM) N(\"food\",\"food\",c)" + end), Failure);
+}
+
 TEST(Language, SetsCanBeListedAndDerived) {
   const Model model = read(R"(
 Model small;

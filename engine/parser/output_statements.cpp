@@ -112,12 +112,11 @@ void StatementReader::quantity(Statement& statement) {
   }
   outputArguments(statement, &declarationOf(model_, *array).sets);
   if (!array->isCoefficient()) return;
-  const bool isPart = !statement.quantifiers.empty() || !statement.target.empty();
   const CoefficientDeclaration& coefficient = numbered(model_.coefficients, statement.number);
   const bool isLarge = coefficient.type == DataType::Whole && coefficient.sets.size() > 2;
   if (statement.kind == Kind::Read && isLarge) {
     note(name.position, " Integer coefficients of dimension 3 or more can't be read.");
-  } else if (statement.kind == Kind::Write && isPart && isLarge) {
+  } else if (statement.kind == Kind::Write && isLarge && !statement.quantifiers.empty()) {
     note(name.position,
          " Only simple writes are allowed from integer\n    coefficients of dimension 3 or more.");
   }
