@@ -13,6 +13,7 @@
 #include "registry/rxinc1.h"
 #include "setup/command_file.h"
 #include "setup/options.h"
+#include "setup/start.h"
 #include "setup/statement_forms.h"
 #include "support/answers.h"
 #include "support/ask_file.h"
@@ -111,7 +112,7 @@ void askForCommandFile(CommandLine& line) {
   if (!name) return;
   line.commandFile = ovcm::commandFile = *name;
   ovcm::isBeingMade = true;
-  askOptions();
+  withAnswers(askOptions, openNamedLog);
 }
 
 void withAnswers(Questions questions, const std::function<void()>& part, bool isAsked) {

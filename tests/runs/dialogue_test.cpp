@@ -83,8 +83,8 @@ TEST_F(DialogueTest, AnswersMakeACommandFileThatGivesTheSameResults) {
 
 TEST_F(DialogueTest, RefusedAnswersLeaveNoTrace) {
   const std::string takenBack = "log\nafter.har\n-log\nrpt\nafter.har\n-rpt\n";
-  const Ending ending =
-      answer(MARKET, takenBack + start + closure + "m\n2 5\n\n0.3\n" + "m\n2 4\n\n\n" + files + end);
+  const Ending ending = answer(MARKET, takenBack + start + "log file = market.har ;\n\n" + closure +
+                                           "m\n2 5\n\n0.3\n" + "m\n2 4\n\n\n" + files + end);
   EXPECT_EQ(ending.status, 0) << ending.told;
   const std::string told = "Value of Harwell parameter U to be used is  ";
   EXPECT_THAT(ending.told.substr(ending.told.rfind(told)), testing::StartsWith(told + "0.1000"));
