@@ -120,9 +120,13 @@ void replaceStatement(const std::vector<std::string>& words, const std::string& 
 
 void tellUseless() {
   const auto isIdle = [](const Instruction& statement) {
+    using setup::options;
     const std::string& keyword = statement.word(1);
-    return !statement.taken || (keyword == "xdisplay" && !setup::options.displays) ||
-           ((keyword == "xwrite" || keyword == "xtransfer") && !setup::options.writes);
+    if (!statement.taken) return true;
+    if (keyword == "xdisplay") return !options.displays;
+    if (keyword == "xtransfer" && sameName(statement.word(statement.words.size() - 2), "updated"))
+      return !options.simulation || !options.finalUpdates;
+    return (keyword == "xwrite" || keyword == "xtransfer") && !options.writes;
   };
   for (const Instruction& statement : ovcm::statements) {
     if (isIdle(statement)) say(" (The {} makes no difference in this run.)", nameOf(statement));

@@ -52,6 +52,7 @@ TEST_F(PassOptions, PassesTellAndKeepWhatTheUserWants) {
     std::string option, text;
     int count;
   };
+  const std::string transfer = "xtransfer unread from file DATA to updated file ;";
   for (const Case& c : {Case{"", "Formula for 'WANTED'", 1},
                         {"EAA = yes ;", "Formula for 'WANTED'", 3},
                         {"EAA = no ;", "Formula for 'WANTED'", 1},
@@ -61,7 +62,8 @@ TEST_F(PassOptions, PassesTellAndKeepWhatTheUserWants) {
                         {"IZ1 = no ;", "matrix is 14.", 1},
                         {"KZ2 = yes ;", "matrix is 14.", 2},
                         {"DWS = yes ;", "VALUE(GOODS)", 3},
-                        {"NUD = yes ;", "makes no difference in this run", 1},
+                        {"NUD = yes ;\n" + transfer, "makes no difference in this run", 2},
+                        {"NWR = yes ;\n" + transfer, "makes no difference in this run", 0},
                         {"SUP = all ;\nintermediate file DATA = q ;", "makes no difference in this run", 2},
                         {"extrapolation accuracy file = yes ;", "makes no difference in this run", 1},
                         {"complementarity redo_steps = no ;", "makes no difference in this run", 1}}) {
