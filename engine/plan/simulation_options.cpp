@@ -331,6 +331,10 @@ void kgondf() {
       options.ssl = options.sup = Kept::None;  // they would repeat the whole result
       for (const Phrase phrase : std::initializer_list<Phrase>{"SSL", "SUP", "RQF"}) giveBack(phrase);
     }
+    if (!options.finalUpdates) {
+      options.sup = Kept::None;  // their files are named after the updated ones
+      giveBack("SUP");
+    }
     kgcaa();
     if (debugs("data of calculations stay") && options.steps.size() > 1)
       options.sup = Kept::All;  // also with several subintervals

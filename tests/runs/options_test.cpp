@@ -117,6 +117,11 @@ TEST_F(PassOptions, ASingleCalculationIsNotKeptTwice) {
   EXPECT_FALSE(std::filesystem::exists("after.ud5"));
 }
 
+TEST_F(PassOptions, WithoutUpdatedDataThoseOfCalculationsAreNotKeptEither) {
+  const Ending ending = run(MARKET, "run", commands(shocks + "steps = 2 4 ;\nNUD = yes ;\nSUP = all ;\n"));
+  EXPECT_EQ(countOf("makes no difference in this run", ending.told), 2) << ending.told;
+}
+
 /// What is said of shocks is checked also when nothing is solved, if there is a closure.
 TEST_F(PassOptions, ShocksCountWithoutASimulation) {
   const std::string only = "simulation = no ;\n";
