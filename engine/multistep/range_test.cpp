@@ -26,13 +26,12 @@ namespace {
 constexpr int mostShown = 5;
 
 struct Kind {
-  std::string_view name, warning;
+  std::string_view name;
   Severity Options::*severity;
 };
-constexpr std::array<Kind, 3> kinds{
-    {{"Initial", "W-Initial value out of range", &Options::initialOutOfRange},
-     {"Updated", "W-Updated value out of range", &Options::updatedOutOfRange},
-     {"Extrapolated", "W-Extrapolated value out of range", &Options::extrapolatedOutOfRange}}};
+constexpr std::array<Kind, 3> kinds{{{"Initial", &Options::initialOutOfRange},
+                                     {"Updated", &Options::updatedOutOfRange},
+                                     {"Extrapolated", &Options::extrapolatedOutOfRange}}};
 
 /// What the model asks of every value of a coefficient.
 struct Range {
@@ -94,7 +93,6 @@ bool kgcuv(int coefficient, std::span<const float> values, Tested which) {
   const Range range = rangeOf(coefficient);
   Place outside = firstOutside(values.begin(), values.end(), range);
   if (outside == values.end()) return true;
-  if (!options.automatic.on) noteWarning(kind.warning);
   while (outside != values.end()) {
     if (++rangeFailures[tested] <= mostShown || options.automatic.on || debugs("all out of range")) {
       say("\n %% Test that {} values of {} {} {} fails since", lowerCase(kind.name),

@@ -112,7 +112,8 @@ TEST_F(EconomyRun, OfLowAccuracyIsReportedWhole) {
 TEST_F(MarketTest, ValuesOutOfRangeAreToldAtTheEnd) {
   const Ending ending = run(MARKET, "run", commands("shock delStock = uniform -30 ;\nsteps = 2 4 6 ;\n"));
   EXPECT_EQ(ending.status, 0);
-  EXPECT_THAT(ending.told, HasSubstr("range-check warnings."));
+  EXPECT_THAT(ending.told,
+              AllOf(HasSubstr("range-check warnings."), HasSubstr("(There were         1 warnings.)")));
 }
 
 TEST_F(MarketTest, EveryInitialValueOutOfRangeCounts) {
