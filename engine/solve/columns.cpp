@@ -330,7 +330,8 @@ bool solveColumns(const PassSystem& system, SolverMemory::Content& memory, const
                                         : solveAll<lu::together>(system, memory, right, report);
   if (!solved) return false;
   say(" (Cumulative solution obtained.)");
-  if (system.at.solution() == 1 && system.at.calculation == 1) {  // the others begin with a part of it
+  if (system.at.solution() == 1 && system.at.calculation == 1 && !system.at.approximateRun) {
+    // The other calculations begin with a part of it.
     if (system.at.calculations > 1) say(" (Second cumulative solution obtained.)");
     if (system.at.calculations > 2) say(" (Third cumulative solution obtained.)");
   }

@@ -84,6 +84,14 @@ TEST_F(Quota, DebugSwitchesFollowAndChangeTheApproximateRun) {
   EXPECT_THAT(contentOf("run.xac"), testing::HasSubstr("KSTEP =   1 NSTEP =   1 CORRECTION =   2"));
 }
 
+/// Only the first step of the accurate run serves further calculations.
+TEST_F(Quota, TheApproximateRunIsASingleCalculation) {
+  const std::string told = run(QUOTA, "run", commands({50, 10, -10, -40}, 0, "steps = 2 4 6 ;\n")).told;
+  const std::size_t further = told.find("(Second cumulative solution obtained.)");
+  EXPECT_LT(told.find("===> Beginning accurate complementarity calculation."), further);
+  EXPECT_NE(further, std::string::npos);
+}
+
 TEST_F(Quota, StatesAndSubtotalsAreKept) {
   const Spending spending{50, 10, -10, -40};
   SolutionReader solution =
