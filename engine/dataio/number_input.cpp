@@ -135,7 +135,7 @@ std::vector<typename Kind::Value> readNumbers(const LineSource& source, std::int
     bool good = true;
     while (good && request.found < count) {
       std::string line;
-      if (!source.next(line)) failAtEnd();
+      if (!source.next(line)) failAtEnd(source);
       good = request.take(source, line);
     }
     if (good) return std::move(request.values);
@@ -171,8 +171,9 @@ std::vector<int> ovini2(const LineSource& source, std::int64_t count) {
   return readNumbers<Integer>(source, count);
 }
 
-void failAtEnd() {
+void failAtEnd(const LineSource& source) {
   say("\n  End of file reached unexpectedly while reading data from a text file.");
+  source.tellPlace();
   fail("E--END OF FILE DURING READ");
 }
 

@@ -25,7 +25,7 @@ std::vector<float> ovinra(const LineSource& source, std::int64_t count);
 std::vector<int> ovini2(const LineSource& source, std::int64_t count);
 
 /// Tells that a text file ended too early, and fails.
-[[noreturn]] void failAtEnd();
+[[noreturn]] void failAtEnd(const LineSource& source);
 
 /// One item: a value, or count*value. When it is malformed, message and position (from 1) tell what is wrong.
 struct RepeatedReal {

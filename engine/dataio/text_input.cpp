@@ -48,7 +48,7 @@ std::vector<T> spreadsheetRow(const LineSource& source, std::int64_t count) {
   std::vector<T> values;
   std::string line;
   while (static_cast<std::int64_t>(values.size()) < count) {
-    if (!source.next(line)) failAtEnd();
+    if (!source.next(line)) failAtEnd(source);
     bool itemBefore = false;
     for (std::string_view word : wordsAndMarks(line, ",")) {
       if (static_cast<std::int64_t>(values.size()) == count) break;

@@ -39,12 +39,15 @@ TEST_F(MarketTest, TellsWhichValueIsNoNumber) {
   EXPECT_THAT(ending.told, testing::ContainsRegex("STOCK\\(bread\\)\n.*isn't a number"));
 }
 
-TEST_F(MarketTest, RefusesATextFileWithSomethingThatIsNoNumber) {
-  write("market.txt", "2 real ;\n1 two\n");
-  const Ending ending = run(STALL, "text", "simulation = no ;\nfile DATA = market.txt ;\n");
-  EXPECT_EQ(ending.status, 1);
-  EXPECT_THAT(ending.told, testing::HasSubstr("This is line 2 of file 'market.txt'."));
-  EXPECT_THAT(ending.told, testing::HasSubstr("(E-Stop because of RWR7TX error)"));
+TEST_F(MarketTest, TellsWhereATextFileLacksANumber) {
+  for (const auto& [values, line] : {std::pair("1 two\n", 2), {"1\n", 3}}) {
+    write("market.txt", std::string("2 real ;\n") + values);
+    const Ending ending = run(STALL, "text", "simulation = no ;\nfile DATA = market.txt ;\n");
+    EXPECT_EQ(ending.status, 1);
+    EXPECT_THAT(ending.told,
+                testing::HasSubstr("This is line " + std::to_string(line) + " of file 'market.txt'."));
+    EXPECT_THAT(ending.told, testing::HasSubstr("(E-Stop because of RWR7TX error)"));
+  }
 }
 
 }  // namespace
