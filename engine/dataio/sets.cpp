@@ -85,10 +85,11 @@ void checkNames(const Names& names) {
 Names readNames(const axs::SetStatement& s) {
   har::Reader& file = headerArrayFile(s.file);
   if (!file.has(s.header)) {
-    say("\n %% The data don't name the elements of set '{}'\n  ({}).\n"
+    const std::string_view label = trimmed(rxinc5::stlb(s.set));
+    say("\n %% The data don't name the elements of set '{}'{}.\n"
         "  Add their names, of at most 12 characters, to the file\n"
         "    {}\n  under the header '{}'.",
-        s.name, rxinc5::stlb(s.set), file.path().string(), s.header);
+        s.name, label.empty() ? "" : filled(" ({})", label), file.path().string(), s.header);
   }
   Names names = file.texts(s.header);
   if (s.sizeFrom == SizeSource::Fixed && std::ssize(names) != s.largest) {

@@ -34,6 +34,9 @@ TEST_F(MarketTest, MistakesAreExplainedAndDamageNothing) {
     for (const char* header : {"GOOD", "PRIC", "SLOP", "ELAS", "STOK"}) part.copy(whole, header);
     part.matrix("SOLD", "of one good only", {60});
     part.close();
+    har::Writer nameless("nameless.har");
+    nameless.copy(whole, "PRIC");
+    nameless.close();
   }
   const std::string good = commands(
       "shock need = uniform 10 ;\nmethod = gragg ;\nsteps = 2 4 6 ;\n"
@@ -55,6 +58,7 @@ TEST_F(MarketTest, MistakesAreExplainedAndDamageNothing) {
            {"market.har", "flat.har", "(\"bread\")\" would not be used."},
            {"market.har", "none.har", "Assertion \"something is sold\" does not hold"},
            {"market.har", "many.har", "At header 'GOOD' expected 2 names but found 3."},
+           {"market.har", "nameless.har", "The data don't name the elements of set 'GOODS' (goods).\n"},
            {"market.har", "part.har", "Amount of data at header 'SOLD' is not as expected."},
            {"market.har", "missing.har", "UNABLE TO OPEN EXISTING FILE 'missing.har'."},
            {"market.har", "run.cmf",
