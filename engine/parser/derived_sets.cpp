@@ -238,12 +238,12 @@ void StatementReader::rankedSet(SetDeclaration& set) {
   const char* const kind = by->isCoefficient() ? "coefficient" : "variable";
   if (!by->isCoefficient()) {
     if (!set.postSimulation) {
-      return note(name.position,
-                  filled(" This variable \"{}\" is only allowed in Postsim statements.", name.text));
+      return noteOfReports(name.position,
+                           filled(" This variable \"{}\" is only allowed in Postsim statements.", name.text));
     }
     checkVariable(by->number, true, name.position);
   } else if (numbered(model_.coefficients, by->number).postSimulation && !set.postSimulation) {
-    note(name.position, ofReports("coefficient", name.text));
+    noteOfReports(name.position, ofReports("coefficient", name.text));
   } else if (numbered(model_.coefficients, by->number).type != DataType::Real) {
     note(name.position,
          filled(" This Coefficient \"{}\" is not a REAL Coefficient so is not allowed here.", name.text));

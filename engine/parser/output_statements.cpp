@@ -78,7 +78,7 @@ std::string StatementReader::ofReports(std::string_view what, std::string_view n
 /// Notes what is known only after the simulation. A Command file can ask for it then.
 void StatementReader::noteOfReports(std::size_t position, std::string message) {
   if (scanner_.dialect() == Dialect::CommandFile)
-    message += "\n  [Write \"(postsim)\" behind the first word of this statement.]";
+    message += "\n  [Put this statement between \"xpostsim (begin) ;\" and \"xpostsim (end) ;\".]";
   note(position, std::move(message));
 }
 

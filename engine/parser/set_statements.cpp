@@ -188,7 +188,7 @@ int StatementReader::parameter(const Token& name, std::string_view ofVariable) {
   }
   const CoefficientDeclaration& coefficient = numbered(model_.coefficients, number);
   if (coefficient.postSimulation && !inPostSimulation_) {
-    note(name.position, ofReports("coefficient", coefficient.name));
+    noteOfReports(name.position, ofReports("coefficient", coefficient.name));
   } else if (coefficient.type != DataType::Whole) {
     note(name.position, " This is not an integer coefficient.");
   } else if (!coefficient.sets.empty()) {

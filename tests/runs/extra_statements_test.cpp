@@ -183,7 +183,7 @@ TEST_F(ExtraStatements, TellEveryMistakeWithItsPlace) {
       {"xwrite VALEU to terminal ;", "Unknown coefficient."},
       {"xwrite (all,g,GOODS) VALUE to terminal ;", "ALL index 'g' expected in one argument."},
       {"xwrite VALUE(\"pears\") to terminal ;", "Element 'pears' is not an element of set 'GOODS'."},
-      {"xdisplay x ;", "A variable must not occur here.\n   [Write \"(postsim)\" behind the first word"},
+      {"xdisplay x ;", "A variable must not occur here.\n   [Put this statement between"},
       {"xdisplay (all,g,GOODS: VALUE > 100) VALUE(g) ;", "Conditionals not allowed here."},
       {"xfile (new, text, header) F ;", "File form [HEADER/TEXT/GAMS] has already been specified."},
       {"xset A (apples) ;\nxpostsim (begin) ;\nxsubset A is subset of GOODS ;\nxpostsim (end) ;\n"
