@@ -293,7 +293,7 @@ TEST(Options, ComeFromTheCommandFileAndTheCommandLine) {
       "70; dpn = no; writehav2 = ifn;"
       "initialise coefficients = 1.5; Harwell parameter = 5; solution file = \"<cmf>-a.sl4\"; slc file = no;"
       "udc file = yes; extrap acc file = yes;",
-      {"-SI=4", "-msc=13", "-deb=199", "-tr"});
+      {"-log", "#cmf-1.txt", "-SI=4", "-msc=13", "-deb=199", "-tr"});
   EXPECT_EQ(run.code, "");
   EXPECT_EQ(run.options.method, Method::Midpoint);
   EXPECT_THAT(run.options.steps, ElementsAre(2, 6));
@@ -317,7 +317,7 @@ TEST(Options, ComeFromTheCommandFileAndTheCommandLine) {
   EXPECT_EQ(coefficientFiles.slc, "");
   EXPECT_EQ(coefficientFiles.udc, "sim1-a.udc");
   for (const char* line :
-       {"[Using 4 subintervals (command line)]", "(Not reusing pivots.)",
+       {"(Opening log file 'sim1-1.txt')", "[Using 4 subintervals (command line)]", "(Not reusing pivots.)",
         "(Extrapolating from 2 and 6-step solutions.)", "(Display file width set to 70.)"}) {
     EXPECT_THAT(run.told, HasSubstr(line));
   }

@@ -36,7 +36,7 @@ fs::path logNameFrom(const std::string& name, const CommandLine& line) {
     say("\n %% \"-log {}\" can only appear after \"-{}\" part of the command line.", name, key);
     fail(filled("E-Need \"-{}\" first", key));
   }
-  return result.replace_extension(start[0] == '%' ? ".log" : name.substr(4));
+  return result.replace_extension() += start[0] == '%' ? ".log" : name.substr(4);
 }
 
 /// Takes the standard keys, and leaves the others for later.
