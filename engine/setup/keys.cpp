@@ -133,7 +133,10 @@ void refuseUnknown(const std::string& word, const std::string& name, bool hasVal
 }
 
 GivenKey checked(const std::string& word) {
-  if (!word.starts_with('-')) fail("E-Found unknown options on command line");
+  if (!word.starts_with('-')) {
+    say("\n %% Found {} on the command line.\n  It belongs to no key.", word);
+    fail("E-Found unknown options on command line");
+  }
   const std::size_t sign = word.find('=');
   const bool hasValue = sign != std::string::npos;
   const std::string name = hasValue ? lowerCase(word.substr(1, sign - 1)) : word.substr(1);
