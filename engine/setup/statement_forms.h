@@ -151,7 +151,9 @@ inline constexpr StatementForm statementForms[] = {
     {"IZ1 = yes|NO ;",
      "Ignores coefficients of the equations that are zero in the first step. So it is if nothing is said."},
     {"KZ2 = yes|NO ;", "Keeps those that are zero in the later steps."},
-    {"DWS = yes|NO ;", "Does displays and writes to the terminal in every step."},
+    {"DWS = yes|NO ;",
+     "Does displays and writes to the terminal in every step. Servants do no displays, and their writes stand "
+     "in the LOG file alone."},
     {"RQF = * ;", "In how many figures the extrapolated results shall agree."},
     {"TWC = yes|NO ;", "Writes arrays to the terminal column by column."},
     {"NWE = yes|NO ;", "Doesn't warn of equations that aren't solved accurately."},
