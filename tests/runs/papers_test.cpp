@@ -116,8 +116,12 @@ TEST_F(Papers, TheReadmesCommandsWorkAsTyped) {
   for (const char* file : {"basedata.har", "groups.har"})
     std::filesystem::copy(file, std::filesystem::path("build/sample") / file);
   write("build/sample/sample.cmf", contentOf(SAMPLE));
+  simulate(PROGRAM, contentOf(SAMPLE));
+  std::filesystem::copy("run.xac", "build/sample/sample.xac");
+  std::filesystem::create_directory_symlink(project / "tools", "tools");
   const Ending ending = type(readme, "cd build/sample");
-  EXPECT_EQ(ending.status, 2);  // nothing to compare with yet
+  EXPECT_EQ(ending.status, 0);
+  EXPECT_THAT(ending.told, testing::HasSubstr("sample        mine\n"));
   EXPECT_THAT(ending.told, testing::HasSubstr("(The program has completed without error.)"));
   EXPECT_THAT(contentOf("build/sample/mine.xac"), testing::HasSubstr("real GDP"));
 }
