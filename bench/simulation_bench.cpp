@@ -20,13 +20,13 @@
 #include <map>
 #include <regex>
 
+#include "../tests/run_program.h"
 #include "closure/closure.h"
 #include "driver/run.h"
 #include "eqsystem/equations_file.h"
 #include "eqsystem/linear_system.h"
 #include "klu.h"
 #include "registry/rxinc1.h"
-#include "support/system.h"
 #include "tarsalo/program.h"
 
 namespace {
@@ -126,14 +126,14 @@ struct Size {
 
 /// One economy. Its process ends with it, since the engine's data live as long; the times go to a file.
 int measure(const Size& size) {
-  ChildProcess economy(ECONOMY_PROGRAM,
-                       {TARSALO_MODEL, ".", "--goods", std::to_string(size.goods), "--households",
-                        std::to_string(size.groups), "--survey", "100"},
-                       "economy.out");
-  if (economy.wait() != 0) return 1;
+  const int economy = runProgram(ECONOMY_PROGRAM,
+                                 {TARSALO_MODEL, ".", "--goods", std::to_string(size.goods), "--households",
+                                  std::to_string(size.groups), "--survey", "100"},
+                                 "economy.out");
+  if (economy != 0) return 1;
   writeInstructions("large", "CPU = yes ;");
   writeInstructions("equations", "equations file = <cmf> ;\nsimulation = no ;");
-  if (ChildProcess(TARSALO_MODEL, {"-cmf", "equations.cmf"}, "equations.out").wait() != 0) return 1;
+  if (runProgram(TARSALO_MODEL, {"-cmf", "equations.cmf"}, "equations.out") != 0) return 1;
   std::string program = "tarsalo", key = "-cmf", file = "large.cmf";
   char* words[] = {program.data(), key.data(), file.data()};
   if (run(tarsalo_model::program, TARSALO_MODEL, 3, words) != 0) return 1;

@@ -171,7 +171,7 @@ TEST_F(WholeModel, ShowsTheOperandsOfEachDivision) {
 TEST_F(WholeModel, WritesAllItsValuesWithoutASimulation) {
   std::ofstream("values.cmf") << "file BASEDATA = basedata.har ;\nfile GROUPS = groups.har ;\n"
                                  "simulation = no ;\nCVL file = yes ;\n";
-  ASSERT_EQ(ChildProcess(TARSALO_MODEL, {"-cmf", "values.cmf"}, "values.out").wait(), 0);
+  ASSERT_EQ(runProgram(TARSALO_MODEL, {"-cmf", "values.cmf"}, "values.out"), 0);
   evaluateFormulas();
   const har::Unnoticed quietly;
   har::Reader file("values.cvl");

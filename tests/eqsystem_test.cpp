@@ -21,7 +21,6 @@
 #include "sample_economy.h"
 #include "support/clock.h"
 #include "support/run_position.h"
-#include "support/system.h"
 #include "tarsalo/program.h"
 #include "trade_economy.h"
 
@@ -335,7 +334,7 @@ TEST_F(SmallEconomy, IsSimulatedAgainFromTheEquationsOfAnEarlierRun) {
                                  << "method = euler ; steps = 2 ; shock t0imp = uniform -10 ;\n"
                                  << "verbal description = Tariffs fall ;\n"
                                  << statements;
-    EXPECT_EQ(ChildProcess(TARSALO_MODEL, {"-cmf", name + ".cmf"}, name + ".out").wait(), 0);
+    EXPECT_EQ(runProgram(TARSALO_MODEL, {"-cmf", name + ".cmf"}, name + ".out"), 0);
     std::vector<float> results = har::Reader(name + ".sl4").reals("CUMS").values;
     har::Reader data(name + "-after.har");
     for (const har::Header& header : data.headers()) {
@@ -357,9 +356,9 @@ TEST_F(SmallEconomy, IsSimulatedAgainFromTheEquationsOfAnEarlierRun) {
 
   // Without a simulation only the equations' own coefficients have values. The others aren't zeros.
   std::ofstream("plain.cmf") << files << "simulation = no ; equations file = first ; CVL file = plain ;\n";
-  EXPECT_EQ(ChildProcess(TARSALO_MODEL, {"-cmf", "plain.cmf"}, "plain.out").wait(), 0);
+  EXPECT_EQ(runProgram(TARSALO_MODEL, {"-cmf", "plain.cmf"}, "plain.out"), 0);
   std::filesystem::rename("plain.cvl", "first.slc");
-  EXPECT_EQ(ChildProcess(TARSALO_MODEL, {"-cmf", "second.cmf"}, "second.out").wait(), 1);
+  EXPECT_EQ(runProgram(TARSALO_MODEL, {"-cmf", "second.cmf"}, "second.out"), 1);
   EXPECT_THAT(contentOf("second.out"), HasSubstr("E-SLC file lacks values"));
 }
 

@@ -7,14 +7,14 @@
 
 #include "eqsystem/sizes.h"
 #include "model_run.h"
-#include "support/system.h"
+#include "run_program.h"
 #include "tarsalo/program.h"
 
 /// Writes the data of a sample economy and answers where.
 inline std::filesystem::path sampleData(const std::vector<std::string>& size) {
   std::vector<std::string> words{TARSALO_MODEL, "."};
   words.insert(words.end(), size.begin(), size.end());
-  EXPECT_EQ(ChildProcess(ECONOMY_PROGRAM, words, "log").wait(), 0);
+  EXPECT_EQ(runProgram(ECONOMY_PROGRAM, words, "log"), 0);
   return std::filesystem::current_path();
 }
 

@@ -508,16 +508,11 @@ TEST(Support, FileNames) {
   EXPECT_EQ(withSuffix("run.SL4", ".sl4"), "run.SL4");
 }
 
-TEST(Support, OtherProgramsRunWithoutAShell) {
-  ChildProcess echo("/bin/echo", {"$(touch bad) 'x'"}, "out file");
-  EXPECT_EQ(echo.wait(), 0);
-  EXPECT_EQ(contentOf("out file"), "$(touch bad) 'x'\n");
-  EXPECT_EQ(ChildProcess("/bin/false", {}).wait(), 1);
-  ChildProcess sleeper("/bin/sleep", {"100"});
+TEST(Support, ProcessesAreStoppedAndAwaited) {
+  ChildProcess sleeper([] { return pause(); });
   EXPECT_TRUE(sleeper.running());
   sleeper.stop();
   EXPECT_FALSE(sleeper.running());
-  shownBy([] { EXPECT_EQ(failureOf([] { ChildProcess("/no/such", {}); }), "E-Unable to start a program"); });
   signal(SIGCHLD, SIG_IGN);  // as a careless parent may leave it
   EXPECT_EQ(ChildProcess([] { return 3; }).wait(), 3);
 }

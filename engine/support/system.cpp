@@ -4,7 +4,6 @@
 
 #include <fcntl.h>
 #include <signal.h>
-#include <spawn.h>
 #include <sys/mman.h>
 #include <sys/prctl.h>
 #include <sys/wait.h>
@@ -22,14 +21,6 @@
 #include "support/failure.h"
 #include "support/messages.h"
 #include "support/new_files.h"
-
-namespace {
-/// Who started the program may have left it deaf to the ends of its children, which could not be awaited
-/// then.
-void hearOfEnds() {
-  signal(SIGCHLD, SIG_DFL);
-}
-}  // namespace
 
 void openStandardStreams() {
   for (const int stream : {STDIN_FILENO, STDOUT_FILENO, STDERR_FILENO}) {
@@ -63,32 +54,9 @@ const std::filesystem::path& getovdir() {
   return directory;
 }
 
-ChildProcess::ChildProcess(const std::filesystem::path& program, const std::vector<std::string>& arguments,
-                           const std::filesystem::path& output) {
-  hearOfEnds();
-  std::string name = program.string();
-  std::vector<std::string> words = arguments;
-  std::vector<char*> argv = {name.data()};
-  for (std::string& word : words) argv.push_back(word.data());
-  argv.push_back(nullptr);
-
-  posix_spawn_file_actions_t actions;
-  posix_spawn_file_actions_init(&actions);
-  if (!output.empty()) {
-    posix_spawn_file_actions_addopen(&actions, STDOUT_FILENO, output.c_str(), O_WRONLY | O_CREAT | O_TRUNC,
-                                     0666);
-    posix_spawn_file_actions_adddup2(&actions, STDOUT_FILENO, STDERR_FILENO);
-  }
-  const int error = posix_spawn(&process_, name.c_str(), &actions, nullptr, argv.data(), environ);
-  posix_spawn_file_actions_destroy(&actions);
-  if (error == 0) return;
-  process_ = 0;
-  say("\n %% Unable to start the program '{}': {}.", name, std::strerror(error));
-  fail("E-Unable to start a program");
-}
-
 ChildProcess::ChildProcess(const std::function<int()>& work) {
-  hearOfEnds();
+  // Whoever started the program may have left it deaf to the ends of its children, which couldn't be awaited.
+  signal(SIGCHLD, SIG_DFL);
   std::fflush(stdout);  // what waits there is told once
   const pid_t parent = getpid();
   process_ = fork();

@@ -1,6 +1,6 @@
 #pragma once
 // What the program asks of the operating system beyond std::filesystem: its own path, the suite's directory,
-// and other programs running beside it.
+// and processes running beside it.
 
 #include <sys/types.h>
 
@@ -10,8 +10,6 @@
 #include <functional>
 #include <memory>
 #include <optional>
-#include <string>
-#include <vector>
 
 /// Opens the null device in the place of each standard stream that is closed; else the next files would take
 /// their places, and lines for the terminal would go into them.
@@ -30,16 +28,12 @@ std::int64_t freeMemory();
 /// isn't set.
 const std::filesystem::path& getovdir();
 
-/// A process that runs beside this one. It is stopped when its object is dropped.
+/// A copy of this process that runs beside it. It is stopped when its object is dropped.
 class ChildProcess {
  public:
   ChildProcess() = default;
-  /// Starts a program, without a shell, so that a name is never read as a command; its output goes to a file
-  /// when one is named.
-  ChildProcess(const std::filesystem::path& program, const std::vector<std::string>& arguments,
-               const std::filesystem::path& output = {});
-  /// Goes on with a piece of work in a copy of this process, which ends with the exit status that the work
-  /// answers. It doesn't outlive this process.
+  /// The copy goes on with a piece of work and ends with the exit status that the work answers. It doesn't
+  /// outlive this process.
   explicit ChildProcess(const std::function<int()>& work);
   ~ChildProcess() { stop(); }
   ChildProcess(ChildProcess&& other) noexcept { *this = std::move(other); }

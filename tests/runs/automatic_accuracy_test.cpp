@@ -82,7 +82,7 @@ TEST_F(AutomaticAccuracyRun, RefusedResultsLeaveNoTrace) {
 TEST_F(AutomaticAccuracyRun, TheCommandLineCanHaveGoodSubintervalsDoneAgain) {
   write("run.cmf", commands("shock need = uniform 10 ;\nsteps = 2 4 6 ;\n"));
   for (const char* key : {"-aaflsi=1", "-aaflsia=2", "-aafllast", "-csiflud=2,3", "-csifludexsi=1"}) {
-    EXPECT_EQ(ChildProcess(MARKET, {"-cmf", "run.cmf", "-aa", key}, "run.out").wait(), 0) << key;
+    EXPECT_EQ(runProgram(MARKET, {"-cmf", "run.cmf", "-aa", key}, "run.out"), 0) << key;
     const std::string told = contentOf("run.out");
     const auto redone = told.find(" +++>  Redoing subinterval number ");
     EXPECT_NE(redone, std::string::npos) << key;

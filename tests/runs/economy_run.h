@@ -8,7 +8,7 @@ class EconomyRun : public RunTest {
   static void makeEconomy(const std::vector<std::string>& options = {}) {
     std::vector<std::string> words{std::filesystem::path(PROGRAM).string(), "."};
     words.insert(words.end(), options.begin(), options.end());
-    ASSERT_EQ(ChildProcess(ECONOMY, words, "economy.out").wait(), 0) << contentOf("economy.out");
+    ASSERT_EQ(runProgram(ECONOMY, words, "economy.out"), 0) << contentOf("economy.out");
   }
 
   /// Writes a data file anew, with values that the two functions may change by the name of the header.

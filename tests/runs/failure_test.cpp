@@ -168,7 +168,7 @@ TEST_F(Interrupted, ByAFullDisk) {
   for (const char* tooLarge : {"run.dis", "run.sl4", "run.slc"}) {
     const rlimit small{before_.at(tooLarge).size() - 1, limit.rlim_max};
     setrlimit(RLIMIT_FSIZE, &small);
-    const int status = ChildProcess(PROGRAM, {"-cmf", "run.cmf"}, "run.out").wait();
+    const int status = runProgram(PROGRAM, {"-cmf", "run.cmf"}, "run.out");
     setrlimit(RLIMIT_FSIZE, &limit);
     EXPECT_EQ(status, 1) << tooLarge;
     EXPECT_THAT(contentOf("run.out"), HasSubstr("Is the disk full?")) << tooLarge;
@@ -181,15 +181,14 @@ TEST_F(Interrupted, ByAFullDisk) {
 TEST_F(Interrupted, BySignals) {
   constexpr int moments = 4;
   const auto start = std::chrono::steady_clock::now();
-  ChildProcess(PROGRAM, {"-cmf", "run.cmf"}, "run.out").wait();
+  runProgram(PROGRAM, {"-cmf", "run.cmf"}, "run.out");
   const std::chrono::duration<double> whole = std::chrono::steady_clock::now() - start;
   int killed = 0;
   for (const std::string which : {"INT", "TERM", "KILL"}) {  // only the last one can leave something
     for (int moment = 1; moment <= moments; ++moment) {
       const std::string seconds = std::to_string(whole.count() * moment / moments);
       killed +=
-          ChildProcess("/usr/bin/timeout", {"-s", which, seconds, PROGRAM, "-cmf", "run.cmf"}, "run.out")
-              .wait() != 0;
+          runProgram("/usr/bin/timeout", {"-s", which, seconds, PROGRAM, "-cmf", "run.cmf"}, "run.out") != 0;
       expectNoHalfFile(" after " + seconds + " seconds and " + which);
       if (which != "KILL") {
         EXPECT_EQ(files().size(), before_.size()) << which;
@@ -198,7 +197,7 @@ TEST_F(Interrupted, BySignals) {
   }
   EXPECT_GT(killed, 0);
   // What was left disturbs no other run.
-  EXPECT_EQ(ChildProcess(PROGRAM, {"-cmf", "run.cmf"}, "run.out").wait(), 0);
+  EXPECT_EQ(runProgram(PROGRAM, {"-cmf", "run.cmf"}, "run.out"), 0);
   expectNoHalfFile(" at last");
 }
 

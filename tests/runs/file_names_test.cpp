@@ -16,7 +16,7 @@ struct Slip {
 class FileNames : public MarketTest {
  protected:
   static Ending start(const std::vector<std::string>& words, const std::filesystem::path& folder = {}) {
-    const int status = ChildProcess(MARKET, words, folder / "terminal.out").wait();
+    const int status = runProgram(MARKET, words, folder / "terminal.out");
     return {status, contentOf(folder / "terminal.out")};
   }
   static std::string withoutBreaks(std::string text) {
@@ -117,7 +117,7 @@ TEST_F(FileNames, LeaveTheProgramAlone) {
     std::filesystem::copy(MARKET + suffix, "program" + suffix);
   const std::string before = contentOf("program");
   write("run.cmf", commands("shock side = 5 ;\nsteps = 2 ;\ndisplay file = program ;\n"));
-  EXPECT_EQ(ChildProcess("./program", {"-cmf", "run.cmf"}, "terminal.out").wait(), 1);
+  EXPECT_EQ(runProgram("./program", {"-cmf", "run.cmf"}, "terminal.out"), 1);
   EXPECT_THAT(contentOf("terminal.out"), HasSubstr("it is this program"));
   EXPECT_EQ(contentOf("program"), before);
 }

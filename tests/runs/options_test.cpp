@@ -169,7 +169,7 @@ TEST_F(PassOptions, TheResultsStayTheSame) {
     }
     write("run.cmf", usual + more);
     std::filesystem::remove("run.sl4");
-    ASSERT_EQ(ChildProcess("/usr/bin/timeout", {"20", MARKET, "-cmf", "run.cmf"}, "run.out").wait(), 0)
+    ASSERT_EQ(runProgram("/usr/bin/timeout", {"20", MARKET, "-cmf", "run.cmf"}, "run.out"), 0)
         << more << contentOf("run.out");
     EXPECT_EQ(SolutionReader("run.sl4").file().reals("CUMS").values, expected) << more;
   }

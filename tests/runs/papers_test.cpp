@@ -24,7 +24,7 @@ class Papers : public EconomyRun {
     }
     const std::size_t start = page.find("    " + beginning);
     write("typed.sh", page.substr(start, page.find("\n\n", start) - start) + '\n');
-    const int status = ChildProcess("/bin/bash", {"typed.sh"}, "typed.out").wait();
+    const int status = runProgram("/bin/bash", {"typed.sh"}, "typed.out");
     return {status, contentOf("typed.out")};
   }
 

@@ -14,8 +14,8 @@
 #include <vector>
 
 #include "../observed.h"
+#include "../run_program.h"
 #include "../solution_reader.h"
-#include "support/system.h"
 
 /// How a run ended and what it said.
 struct Ending {
@@ -28,7 +28,7 @@ class RunTest : public testing::Test {
   /// The name of the run is that of its Command file and of the results.
   static Ending run(const std::string& program, const std::string& name, const std::string& commandFile) {
     write(name + ".cmf", commandFile);
-    const int status = ChildProcess(program, {"-cmf", name + ".cmf"}, name + ".out").wait();
+    const int status = runProgram(program, {"-cmf", name + ".cmf"}, name + ".out");
     return {status, contentOf(name + ".out")};
   }
   /// A run whose user types these lines.
@@ -36,7 +36,7 @@ class RunTest : public testing::Test {
                        const std::string& words = {}) {
     write("answers", answers);
     const std::string command = "exec \"$0\" " + words + " < answers";
-    const int status = ChildProcess("/bin/sh", {"-c", command, program}, "run.out").wait();
+    const int status = runProgram("/bin/sh", {"-c", command, program}, "run.out");
     return {status, contentOf("run.out")};
   }
   /// The results of a run that must end well.
