@@ -5,6 +5,7 @@
 #include <algorithm>
 #include <array>
 #include <utility>
+#include <variant>
 
 #include "registry/elements.h"
 #include "registry/rxinc5.h"
@@ -15,21 +16,23 @@ namespace {
 
 using Kind = Statement::Kind;
 
-// Words in brackets before the name of a file. One of each group may stand there, and some need others before
-// them.
-enum Group { Origin, Form, Order };
-constexpr std::string_view groupNames[]{" File origin [OLD/NEW]", " File form [HEADER/TEXT/GAMS]",
-                                        " Text file output order [COL_ORDER/ROW_ORDER/SPREADSHEET/SSE]"};
-struct FileWord {
-  std::string_view word;
-  Group group;
-  std::string_view value;
+/// What a word in brackets before the name of a file tells. One of each kind may stand there, and some need
+/// others before them.
+using FileQualifier = std::variant<FileOrigin, FileForm, TextOrder>;
+constexpr std::string_view qualifierKinds[]{" File origin [OLD/NEW]", " File form [HEADER/TEXT/GAMS]",
+                                            " Text file output order [COL_ORDER/ROW_ORDER/SPREADSHEET/SSE]"};
+constexpr std::pair<std::string_view, FileQualifier> fileWords[]{
+    {"OLD", FileOrigin::Old},
+    {"NEW", FileOrigin::New},
+    {"FOR_UPDATES", FileOrigin::ForUpdates},
+    {"HEADER", FileForm::HeaderArray},
+    {"TEXT", FileForm::Text},
+    {"GAMS", FileForm::OtherSystem},
+    {"COL_ORDER", TextOrder::Columns},
+    {"ROW_ORDER", TextOrder::Rows},
+    {"SPREADSHEET", TextOrder::Spreadsheet},
+    {"SSE", TextOrder::Labelled},
 };
-constexpr FileWord fileWords[]{
-    {"OLD", Origin, "old"},      {"NEW", Origin, "new"},      {"FOR_UPDATES", Origin, "wuv"},
-    {"HEADER", Form, "h"},       {"TEXT", Form, "t"},         {"GAMS", Form, "g"},
-    {"COL_ORDER", Order, "col"}, {"ROW_ORDER", Order, "row"}, {"SPREADSHEET", Order, "sso"},
-    {"SSE", Order, "sse"}};
 constexpr std::string_view expectedFileWord =
     " Expected file qualifier [OLD/NEW], [HEADER/TEXT/GAMS],\n"
     "  [COL_ORDER/ROW_ORDER/SPREADSHEET/SSE] or 'SEPARATOR'.";
@@ -178,7 +181,7 @@ void StatementReader::actualName(FileDeclaration& file) {
 
 /// OLD|NEW, HEADER|TEXT|..., order of values, SEPARATOR = "c")
 void StatementReader::fileQualifiers(FileDeclaration& file) {
-  std::array<bool, std::size(groupNames)> seen{};
+  std::array<bool, std::size(qualifierKinds)> seen{};
   bool hasSeparator = false;
   int count = 0;
   do {
@@ -191,21 +194,23 @@ void StatementReader::fileQualifiers(FileDeclaration& file) {
       continue;
     }
     const auto* const known =
-        std::ranges::find_if(fileWords, [&word](const FileWord& one) { return word.is(one.word); });
+        std::ranges::find_if(fileWords, [&word](const auto& one) { return word.is(one.first); });
     if (known == std::end(fileWords)) throw syntaxError(word.position, std::string(expectedFileWord));
+    const FileQualifier qualifier = known->second;
     const bool isNew = file.origin == FileOrigin::New;
-    if (std::exchange(seen[known->group], true)) {
-      note(word.position, filled("{} has already been specified.", groupNames[known->group]));
-    } else if (known->group == Order && !(isNew && file.form == FileForm::Text)) {
+    if (std::exchange(seen[qualifier.index()], true)) {
+      note(word.position, filled("{} has already been specified.", qualifierKinds[qualifier.index()]));
+    } else if (std::holds_alternative<TextOrder>(qualifier) && !(isNew && file.form == FileForm::Text)) {
       note(word.position, " This is only valid for a NEW, TEXT file.");
-    } else if (known->value == "g" && !isNew) {
+    } else if (qualifier == FileQualifier(FileForm::OtherSystem) && !isNew) {
       note(word.position, " This is only valid for a NEW file.");
-    } else if (known->value == "wuv" && scanner_.dialect() == Dialect::CommandFile) {
+    } else if (qualifier == FileQualifier(FileOrigin::ForUpdates) &&
+               scanner_.dialect() == Dialect::CommandFile) {
       note(word.position, " File qualifier FOR_UPDATES is not allowed in \"extra\" statements.");
     }
-    if (known->group == Origin) file.origin = *fromCode<FileOrigin>(known->value);
-    if (known->group == Form) file.form = static_cast<FileForm>(known->value[0]);
-    if (known->group == Order) file.order = *fromCode<TextOrder>(known->value);
+    if (const auto* origin = std::get_if<FileOrigin>(&qualifier)) file.origin = *origin;
+    if (const auto* form = std::get_if<FileForm>(&qualifier)) file.form = *form;
+    if (const auto* order = std::get_if<TextOrder>(&qualifier)) file.order = *order;
   } while (scanner_.accept(","));
   scanner_.expect(")", count > 3 ? " Expected ')'." : " Expected ',' or ')'.");
 }
