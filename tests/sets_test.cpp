@@ -149,18 +149,18 @@ TEST(SetExpressions, FollowTheOrderOfTheirTerms) {
   rxinc3::stel.all() = {"a1", "X2", "x2", "b1", "b1"};
   ssz.all() = {2, 2, 1, -1};
   elad.all() = {1, 3, 5, 0};
-  constexpr int open = -1, close = -2, either = -3, both = -4, joined = -5, without = -7, element = -20;
+  using enum setexpression::Term;
   const auto result = [](const std::vector<int>& terms) {
     kgbas1::setexparray.all() = {{}, {}, {}, terms};
     kgbas1::setsingletonarray.all() = {{}, {}, {}, {"extra"}};
     return kgstexp(4);
   };
-  EXPECT_THAT(result({1, either, 2}), ElementsAre("a1", "X2", "b1"));
-  EXPECT_THAT(result({1, both, 2}), ElementsAre("X2"));
-  EXPECT_THAT(result({1, either, 2, both, 3}), ElementsAre("b1"));
-  EXPECT_THAT(result({1, either, open, 2, both, 3, close}), ElementsAre("a1", "X2", "b1"));
-  EXPECT_THAT(result({2, without, 1, joined, element}), ElementsAre("b1", "extra"));
-  EXPECT_THROW(result({1, joined, 2}), Failure);
+  EXPECT_THAT(result({1, Union, 2}), ElementsAre("a1", "X2", "b1"));
+  EXPECT_THAT(result({1, Intersect, 2}), ElementsAre("X2"));
+  EXPECT_THAT(result({1, Union, 2, Intersect, 3}), ElementsAre("b1"));
+  EXPECT_THAT(result({1, Union, Open, 2, Intersect, 3, Close}), ElementsAre("a1", "X2", "b1"));
+  EXPECT_THAT(result({2, Without, 1, Plus, Single}), ElementsAre("b1", "extra"));
+  EXPECT_THROW(result({1, Plus, 2}), Failure);
 }
 
 // A name has 12 characters: long ones are cut and tell their number instead.

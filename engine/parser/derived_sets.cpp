@@ -12,18 +12,9 @@ namespace language {
 namespace {
 
 using Source = SetDeclaration::Source;
+using setexpression::Term;
+using enum Term;
 
-/// Operators of set expressions, as kgbas1::setexparray has them from -1 down.
-enum Term : int {
-  Open = -1,
-  Close = -2,
-  Union = -3,
-  Intersect = -4,
-  Plus = -5,
-  Minus = -6,
-  Without = -7,
-  Single = -20
-};
 constexpr std::pair<std::string_view, Term> setOperators[]{
     {"UNION", Union}, {"INTERSECT", Intersect}, {"+", Plus}, {"-", Minus}, {"\\", Without}};
 

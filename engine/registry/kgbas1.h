@@ -17,9 +17,7 @@ inline std::string kelmarstifilename;  ///< the translator's option file, blank 
 /// Element names read from files must look like those in a description ("set elements read style").
 inline bool kelmarelementstyle = true;
 
-// Set expressions. A term is the number of a set, an operator (-1 to -7 for ( ) u i + - \), or, from -20
-// down, the next single element of setsingletonarray.
-inline Lists<int> setexparray;                ///< terms of the expression that defines each set
+inline Lists<int> setexparray;  ///< expression that defines each set: numbers of sets, setexpression::Term
 inline Lists<std::string> setsingletonarray;  ///< names of the single elements in it
 
 }  // namespace kgbas1

@@ -16,11 +16,9 @@ namespace {
 
 using Names = std::vector<std::string>;
 using setexpression::Fault;
+using enum setexpression::Term;
 
-constexpr std::string_view operators = "()ui+-\\";
-char asOperator(int term) {
-  return term >= -7 && term <= -1 ? operators[-1 - term] : ' ';
-}
+constexpr std::string_view signs = "ui+-\\";  ///< of the operators in messages, from Union down
 
 /// Part of an expression: its elements, and how it reads in a message.
 struct Operand {
@@ -52,8 +50,8 @@ class Evaluation {
 
   Operand expression() {
     Operand left = operand();
-    while (!terms_.empty() && asOperator(terms_.front()) != ')') {
-      const char operation = asOperator(take());
+    while (!terms_.empty() && terms_.front() != Close) {
+      const int operation = take();
       left = combined(std::move(left), operation, operand());
     }
     return left;
@@ -65,36 +63,36 @@ class Evaluation {
       const std::span<const std::string> names = elementsOf_(term);
       return {{names.begin(), names.end()}, nameOf_(term), true};
     }
-    if (term <= -20) {
+    if (term <= Single) {
       require(!singles_.empty(), "E-DimSetSingletonArray problem");
       const std::string name = singles_.front();
       singles_ = singles_.subspan(1);
       return {{name}, '"' + name + '"', false};
     }
-    require(asOperator(term) == '(', "E-Unexpected value in state 1");
+    require(term == Open, "E-Unexpected value in state 1");
     Operand inner = expression();
-    require(asOperator(take()) == ')', "E-Unexpected value in state 2");
+    require(take() == Close, "E-Unexpected value in state 2");
     return {std::move(inner.names), "(" + inner.text + ")", false};
   }
 
-  Operand combined(Operand left, char operation, Operand right) {
+  Operand combined(Operand left, int operation, Operand right) {
     const NameIndex inLeft(left.names), inRight(right.names);
     const auto isIn = [](const NameIndex& index) {
       return [&index](const std::string& n) { return index.position(n) > 0; };
     };
-    Operand result{{}, left.text + operation + right.text, false};
+    Operand result;
     const auto keep = [&result](const Names& from, auto wanted) {
       std::ranges::copy_if(from, std::back_inserter(result.names), wanted);
     };
     switch (operation) {
-      case 'u':
+      case Union:
         result.names = left.names;
         keep(right.names, std::not_fn(isIn(inLeft)));
         break;
-      case 'i':
+      case Intersect:
         keep(left.names, isIn(inRight));
         break;
-      case '+':
+      case Plus:
         if (const auto common = std::ranges::find_if(right.names, isIn(inLeft));
             common != right.names.end()) {
           refuseCommon(left, right, *common);
@@ -102,18 +100,19 @@ class Evaluation {
         result.names = left.names;
         result.names.insert(result.names.end(), right.names.begin(), right.names.end());
         break;
-      case '-':
+      case Minus:
         if (const auto stray = std::ranges::find_if_not(right.names, isIn(inLeft));
             stray != right.names.end()) {
           refuseStray(left, right, *stray);
         }
         [[fallthrough]];
-      case '\\':
+      case Without:
         keep(left.names, std::not_fn(isIn(inRight)));
         break;
       default:
         failInternally(filled("E-Unexpected operator in state 2: {}", operation));
     }
+    result.text = left.text + signs[Union - operation] + right.text;
     return result;
   }
 

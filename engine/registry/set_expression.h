@@ -14,6 +14,18 @@ std::vector<std::string> kgstexp(int set);
 
 namespace setexpression {
 
+/// The terms of an expression that aren't numbers of sets. Its single elements take numbers from Single down.
+enum Term : int {
+  Open = -1,
+  Close = -2,
+  Union = -3,
+  Intersect = -4,
+  Plus = -5,
+  Minus = -6,
+  Without = -7,
+  Single = -20
+};
+
 /// Why an expression can't be worked out: the code of the failure, and what the user is told.
 struct Fault {
   std::string code;
