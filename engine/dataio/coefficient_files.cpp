@@ -27,8 +27,6 @@
 
 namespace {
 
-constexpr int slcVersion = 6;
-
 using Texts = std::vector<std::string>;
 using Integers = std::vector<int>;
 
@@ -128,7 +126,7 @@ constexpr const char* firstHeader = "VRNO";  ///< of what a reader needs to know
 
 /// The sets come later when the reports are going to add theirs.
 void ValuesFile::describeCoefficients() {
-  out.integers(firstHeader, "SLC version number", {slcVersion});
+  out.integers(firstHeader, "SLC version number", {coefficientFileVersion});
   if (!coefficientFiles.withReports) describeSets();
   write(readRows);
   out.integers("LCNH", "Last coefficient number which may be here", {last});

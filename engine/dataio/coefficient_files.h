@@ -8,6 +8,9 @@
 #include "dataio/history.h"
 #include "harfile/header_array.h"
 
+/// Of their layout; a run starts from no other.
+inline constexpr int coefficientFileVersion = 6;
+
 /// Their names, empty for those that this run doesn't write. Written while the run is set up.
 struct CoefficientFiles {
   std::string slc = {}, udc = {}, avc = {}, cvl = {};

@@ -3,6 +3,7 @@
 
 #include <algorithm>
 
+#include "dataio/coefficient_files.h"
 #include "dataio/data_statements.h"
 #include "dataio/fields.h"
 #include "eqsystem/equations_file.h"
@@ -18,8 +19,6 @@
 
 namespace {
 
-constexpr int layoutVersion = 6;
-
 /// A list of whole numbers within limits: they are going to be used as positions.
 std::vector<int> positions(har::Reader& file, std::string_view header, std::size_t least, int lowest) {
   std::vector<int> values = file.integers(header).values;
@@ -30,7 +29,7 @@ std::vector<int> positions(har::Reader& file, std::string_view header, std::size
 }
 
 void checkCompatible(har::Reader& file) {
-  if (!file.has("VRNO") || file.integers("VRNO").values != std::vector{layoutVersion}) {
+  if (!file.has("VRNO") || file.integers("VRNO").values != std::vector{coefficientFileVersion}) {
     say("\n %% This BCV file cannot be used. It must have been\n  written by a different release of "
         "Orvane.\n Rerun this program and create new Equations/BCV files.\n");
     fail("E-Not current BCV file");

@@ -85,13 +85,17 @@ struct DataStatement {
   bool isWrite() const { return kind == StatementKind::Write || kind == StatementKind::MappingWrite; }
 };
 
+// What a submatrix record has room for:
+inline constexpr int longestConstant = 20;  ///< its characters
+inline constexpr int mostRanges = 4;        ///< of the equation's own loops, and of further ones
+
 /// A submatrix that needs no code of its own: a coefficient array or a constant, with a sign.
 struct SubmatrixRecord {
   char sign = '+';
   bool isCoefficient = true;  ///< else the constant
   std::string constant;
-  std::vector<int> rowSets;      ///< index ranges 1 to 4: the equation's own, the outermost first
-  std::vector<int> furtherSets;  ///< index ranges 5 to 8: further loops, whatever the number of the first
+  std::vector<int> rowSets;      ///< index ranges from 1: the equation's own, the outermost first
+  std::vector<int> furtherSets;  ///< index ranges from 1 + mostRanges: further loops
   int newton = 0;                ///< number compared when Newton errors are recorded
   std::string variable;
   std::vector<int> variableIndices;  ///< per argument: the range it follows, or minus a fixed element

@@ -16,9 +16,6 @@
 namespace axs {
 
 inline constexpr int version = 62;  ///< of the file; the program takes no other
-// What a submatrix record has room for:
-inline constexpr int longestConstant = 20;  ///< its characters
-inline constexpr int mostRanges = 4;        ///< of the equation's own loops, and of further ones
 inline constexpr std::size_t wordsInRecord = 7499;
 inline constexpr std::string_view blankLongName = " % Blank long name %";
 

@@ -44,14 +44,15 @@ struct Walk {
   }
 
   /// Tells the ranges how far they move within a variable or coefficient with these arguments; answers the
-  /// offset of the fixed elements. Ranges beyond the rows are numbered from 5.
+  /// offset of the fixed elements.
   template <class Distance>
   Distance follow(const std::vector<int>& indices, const std::vector<int>& sets, Distance Range::*distance) {
     Distance offset = 0, step = 1;
     for (std::size_t k = 0; k < indices.size(); ++k) {
       if (indices[k] > 0) {
-        const int range = indices[k];
-        ranges.at(range <= 4 ? range - 1 : rowRanges + range - 5).*distance += step;
+        const int range = indices[k] - 1;
+        const bool isOfRows = range < axs::mostRanges;
+        ranges.at(isOfRows ? range : rowRanges + range - axs::mostRanges).*distance += step;
       } else {
         offset += step * (-indices[k] - 1);
       }
