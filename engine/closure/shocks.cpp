@@ -70,12 +70,12 @@ constexpr std::array<const char*, 3> familyNames{"shocked", "\"ashocked\"", "\"t
 class ShockList {
  public:
   ShockList() {
-    for (Selection& given : given_) given = Selection(condensedVariables());
+    for (Selection& components : shocked_) components = Selection(condensedVariables());
     values_.resize(rxinc1::numvc());
-    for (const int v : given_[0].variables()) values_(v).resize(rxinc1::ncp(v));
+    for (const int v : shocked(Family::Ordinary).variables()) values_(v).resize(rxinc1::ncp(v));
     if (const int gap = variableNamed("$del_Comp");
         gap > 0 && setup::options.complementarities.automaticShock) {
-      given(Family::Ordinary).set(gap, 1);
+      shocked(Family::Ordinary).set(gap, 1);
       take(gap, 1, 1, Family::Ordinary);
       say(" (Complementarity variable {} automatically shocked by 1.)", rxinc1::vcnam(gap));
     }
@@ -84,7 +84,7 @@ class ShockList {
                                   "\"Shock <x> = select from ..\" not ok if <x> has none exogenous")
                                 .value_or(false);
   }
-  void carryOut(const Instruction& given, const ShockKeyword& keyword);
+  void carryOut(const Instruction& written, const ShockKeyword& keyword);
   void shockByZero();
   void finish() const;
 
@@ -92,17 +92,17 @@ class ShockList {
   void choose(Choice& choice, Family family);
   [[noreturn]] static void refuseRepeated(const std::string& name, Family family);
   bool noneExogenous(const Choice& choice, bool selecting) const;
-  void convert(ShockValues& given, const Choice& choice, const ShockKeyword& keyword) const;
+  void convert(ShockValues& found, const Choice& choice, const ShockKeyword& keyword) const;
   void take(int v, int c, float value, Family family, int statement = 0);
-  Selection& given(Family family) { return given_[static_cast<std::size_t>(family)]; }
-  const Selection& given(Family family) const { return given_[static_cast<std::size_t>(family)]; }
+  Selection& shocked(Family family) { return shocked_[static_cast<std::size_t>(family)]; }
+  const Selection& shocked(Family family) const { return shocked_[static_cast<std::size_t>(family)]; }
 
-  std::array<Selection, 3> given_;  // components that each family has shocked
-  struct Given {
-    float value = 0;
-    int statement = 0;
+  std::array<Selection, 3> shocked_;  // components, by family
+  struct Value {
+    float shock = 0;
+    int statement = 0;  // the last one that changed it
   };
-  Store<std::vector<Given>> values_;  // by variable
+  Store<std::vector<Value>> values_;  // by variable
   OpenFile file_;
   bool acceptsNoneExogenous_;
 };
@@ -144,7 +144,7 @@ bool ShockList::noneExogenous(const Choice& choice, bool selecting) const {
 
 void ShockList::choose(Choice& choice, Family family) {
   const int v = choice.variable;
-  const Change change = cai1v2(choice, familyNames[static_cast<std::size_t>(family)], given(family),
+  const Change change = cai1v2(choice, familyNames[static_cast<std::size_t>(family)], shocked(family),
                                &closure::exogenous, "exogenous");
   if (choice.all) {
     for (int c = 1; c <= rxinc1::ncp(v); ++c) {
@@ -153,15 +153,14 @@ void ShockList::choose(Choice& choice, Family family) {
   }
   const bool alreadyAdditional =
       family == Family::Target &&
-      std::ranges::any_of(choice.components, [&](int c) { return given(Family::Additional).has(v, c); });
+      std::ranges::any_of(choice.components, [&](int c) { return shocked(Family::Additional).has(v, c); });
   if (change.already > 0 || alreadyAdditional) refuseRepeated(rxinc1::vcnam(v), family);
 }
 
 void ShockList::take(int v, int c, float value, Family family, int statement) {
-  Given& given = values_(v)[c - 1];
-  given.statement = statement;
-  float& shock = given.value;
-  const bool shockedBefore = family != Family::Ordinary && this->given(Family::Ordinary).has(v, c);
+  float& shock = values_(v)[c - 1].shock;
+  values_(v)[c - 1].statement = statement;
+  const bool shockedBefore = family != Family::Ordinary && shocked(Family::Ordinary).has(v, c);
   if (!shockedBefore || family == Family::Target) {
     shock = value;
   } else if (rxinc1::vctp(v) == Measure::Latest) {
@@ -185,26 +184,26 @@ void ShockList::take(int v, int c, float value, Family family, int statement) {
 }
 
 /// Turns what a statement says of levels into shocks.
-void ShockList::convert(ShockValues& given, const Choice& choice, const ShockKeyword& keyword) const {
+void ShockList::convert(ShockValues& found, const Choice& choice, const ShockKeyword& keyword) const {
   const int v = choice.variable;
-  const Meaning meaning = given.isRate ? Meaning::Rate : keyword.meaning;
+  const Meaning meaning = found.isRate ? Meaning::Rate : keyword.meaning;
   const std::vector<float> levels = levelsBefore(v, meaning);
-  for (std::size_t i = 0; i < given.values.size(); ++i) {
+  for (std::size_t i = 0; i < found.values.size(); ++i) {
     const int c = choice.components[i];
     double level = levels[c - 1];
-    if (keyword.family == Family::Additional && this->given(Family::Ordinary).has(v, c)) {
-      const double before = values_(v)[c - 1].value;  // it starts where that shock leads
+    if (keyword.family == Family::Additional && shocked(Family::Ordinary).has(v, c)) {
+      const double before = values_(v)[c - 1].shock;  // it starts where that shock leads
       level = rxinc1::vctp(v) != Measure::Percent ? level + before : level * (1 + before / 100);
     }
-    given.values[i] = asShock(meaning, v, c, given.values[i], level);
+    found.values[i] = asShock(meaning, v, c, found.values[i], level);
   }
-  if (given.values.empty()) return;
+  if (found.values.empty()) return;
   say("Shock values ({}):", rxinc1::vctp(v) != Measure::Percent ? "changes" : "percent changes");
-  echo(given.values);
+  echo(found.values);
 }
 
-void ShockList::carryOut(const Instruction& given, const ShockKeyword& keyword) {
-  const Instruction statement = takeUpList(given);
+void ShockList::carryOut(const Instruction& written, const ShockKeyword& keyword) {
+  const Instruction statement = takeUpList(written);
   Choice choice = readChoice(statement, 2);
   expectWord(statement, choice.next, "=");
   std::size_t word = choice.next + 1;
@@ -237,21 +236,21 @@ void ShockList::carryOut(const Instruction& given, const ShockKeyword& keyword) 
 void ShockList::shockByZero() {
   bool isDone = false;
   closure::exogenous.forEach([&](int v, int c) {
-    if (!isDone) given(Family::Ordinary).set(v, c);
+    if (!isDone) shocked(Family::Ordinary).set(v, c);
     isDone = true;
   });
   say(" [No shock statements so put in one shock of zero.]");
 }
 
 void ShockList::finish() const {
-  closure::shocks = Shocks(given_[0].variables());
+  closure::shocks = Shocks(shocked(Family::Ordinary).variables());
   std::vector<Shock> all;
-  for (const int v : given_[0].variables()) {
+  for (const int v : shocked(Family::Ordinary).variables()) {
     for (int c = 1; c <= rxinc1::ncp(v); ++c) {
       const bool isShocked =
-          std::ranges::any_of(given_, [&](const Selection& given) { return given.has(v, c); });
-      const Given& given = values_(v)[c - 1];
-      if (isShocked) all.push_back({v, c, given.value, false, given.statement});
+          std::ranges::any_of(shocked_, [&](const Selection& components) { return components.has(v, c); });
+      const Value& value = values_(v)[c - 1];
+      if (isShocked) all.push_back({v, c, value.shock, false, value.statement});
     }
   }
   const bool allZero = std::ranges::all_of(all, [](const Shock& shock) { return shock.value == 0; });
