@@ -53,11 +53,7 @@ void echo(const std::vector<float>& values) {
       std::ranges::all_of(values, [&](float value) { return value == values.front(); })) {
     say("  All {} are equal to {}.", values.size(), values.front());
   } else if (values.size() <= 200 || debugs("all shocks")) {
-    std::string line;
-    for (std::size_t i = 0; i < values.size(); ++i) {
-      line += (line.empty() ? "" : " ") + realField(values[i]);
-      if (i % 5 == 4 || i + 1 == values.size()) say("{}", line), line.clear();
-    }
+    sayReals(values);
   } else {
     say("  [Values not echoed - more than 200 of them]");
   }

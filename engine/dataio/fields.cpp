@@ -7,6 +7,7 @@
 #include <cstdlib>
 
 #include "support/failure.h"
+#include "support/messages.h"
 #include "support/names.h"
 #include "support/numbers.h"
 
@@ -40,6 +41,14 @@ std::string ovptcs(Alignment position, std::string_view text, std::size_t width)
 
 std::string realField(float value) {
   return general(value, 15, 8, 8);
+}
+
+void sayReals(std::span<const float> values) {
+  std::string line;
+  for (std::size_t i = 0; i < values.size(); ++i) {
+    line += (line.empty() ? "" : " ") + realField(values[i]);
+    if (i % 5 == 4 || i + 1 == values.size()) say("{}", line), line.clear();
+  }
 }
 
 std::string tableField(float value, int width, int decimals) {

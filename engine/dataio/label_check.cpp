@@ -25,15 +25,6 @@ std::string_view asInModel(std::string_view onFile) {
   return onFile.substr(0, 12);
 }
 
-/// Says a text of several lines.
-void tell(std::string_view text) {
-  for (std::size_t end = 0; end != std::string_view::npos;
-       text.remove_prefix(std::min(end + 1, text.size()))) {
-    end = text.find('\n');
-    say("{}", text.substr(0, end));
-  }
-}
-
 class LabelCheck {
  public:
   LabelCheck(const har::Header& found, const Section& expected) : found_(found) {
@@ -140,7 +131,7 @@ void kgcse(const har::Header& found, const std::filesystem::path& file, std::str
   const std::vector<Discrepancy> discrepancies = LabelCheck(found, expected).compare(coefficient);
   const auto fatal = std::ranges::find(discrepancies, Severity::Fatal, &Discrepancy::severity);
   if (fatal != discrepancies.end()) {
-    tell(fatal->detail);
+    sayLines(fatal->detail);
     say("({} information mismatch reading from header '{}')\n (The file is \b'{}'.)", fatal->what, found.name,
         file.string());
     say(" You can turn off check-on-read.");

@@ -2,7 +2,7 @@
 
 #include "multistep/approximate_reports.h"
 
-#include <string>
+#include <string_view>
 
 #include "dataio/fields.h"
 #include "support/debug_switches.h"
@@ -11,20 +11,12 @@
 
 namespace {
 
-void list(const Solution& solution) {
-  std::string line;
-  for (std::size_t i = 0; i < solution.size(); ++i) {
-    line += (line.empty() ? "" : " ") + realField(solution[i]);
-    if (i % 5 == 4 || i + 1 == solution.size()) say("{}", line), line.clear();
-  }
-}
-
 void show(const SolutionParts& results, std::string_view when) {
   say("Cumulative solution, {}.", when);
-  list(results.front());
+  sayReals(results.front());
   if (results.size() == 1) return;
   say("Subtotal number 1, {}.", when);
-  list(results[1]);
+  sayReals(results[1]);
 }
 
 }  // namespace

@@ -44,12 +44,7 @@ Complaint tooManyBrackets(std::size_t position) {
 }
 
 void tell(const Complaint& complaint) {
-  std::string_view rest = complaint.message;
-  while (!rest.empty()) {
-    const std::size_t end = std::min(rest.find('\n'), rest.size());
-    say("{}", rest.substr(0, end));
-    rest.remove_prefix(std::min(end + 1, rest.size()));
-  }
+  sayLines(complaint.message);
   if (complaint.topic) ovmanref::manreftt(*complaint.topic);
 }
 

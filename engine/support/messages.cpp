@@ -237,6 +237,14 @@ void write(std::string_view text, const std::vector<std::string>& values) {
 
 }  // namespace messages
 
+void sayLines(std::string_view text) {
+  while (!text.empty()) {
+    const std::size_t end = std::min(text.find('\n'), text.size());
+    say("{}", text.substr(0, end));
+    text.remove_prefix(std::min(end + 1, text.size()));
+  }
+}
+
 HeldMessages::HeldMessages() : before_(std::exchange(waiting, &lines_)) {}
 
 HeldMessages::~HeldMessages() {

@@ -58,6 +58,9 @@ void say(messages::Text<std::type_identity_t<Values>...> text, const Values&... 
   messages::write(text.text, {messages::shown(values)...});
 }
 
+/// Tells the lines of a text that was put together before.
+void sayLines(std::string_view text);
+
 /// A text with its values filled in, for codes, long names and the program's own files.
 template <class... Values>
 std::string filled(messages::Text<std::type_identity_t<Values>...> text, const Values&... values) {
