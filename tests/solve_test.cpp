@@ -8,7 +8,6 @@
 
 #include <algorithm>
 #include <cmath>
-#include <filesystem>
 #include <limits>
 #include <map>
 #include <numeric>
@@ -893,6 +892,13 @@ TEST(Solve, ComparesWaysOfFactorisingWhenAsked) {
   }
 }
 
+void writeLuFile(const std::string& name, const Simulation& run) {
+  har::Writer file(name);
+  writeLayout(file);
+  uxwlu(file, run.memory, run.settings);
+  file.close();
+}
+
 TEST(LuFile, LetsALaterRunStartWithKnownPivots) {
   Random random(12);
   const LeftSide left = random.system(200, 60, 2);
@@ -902,14 +908,8 @@ TEST(LuFile, LetsALaterRunStartWithKnownPivots) {
     earlier.settings.scale = scaled;
     earlier.settings.threshold = 0.25F;
     const std::vector<float> solution = earlier.solve(left, right);
-    const std::filesystem::path path = "run.lu4";
-    {
-      har::Writer file(path);
-      writeLayout(file);
-      uxwlu(file, earlier.memory, earlier.settings);
-      file.close();
-    }
-    har::Reader file(path);
+    writeLuFile("run.lu4", earlier);
+    har::Reader file("run.lu4");
     Simulation later;
     later.settings.reusePivots = false;  // from pass to pass
     later.settings.scale = !scaled;
@@ -935,10 +935,7 @@ TEST(LuFile, HidesNoSingularSystem) {
   }
   Simulation earlier;
   earlier.solve(leftSide(3, entries), {1, 2, 3});
-  har::Writer writer("run.lu4");
-  writeLayout(writer);
-  uxwlu(writer, earlier.memory, earlier.settings);
-  writer.close();
+  writeLuFile("run.lu4", earlier);
   LeftSide left = leftSide(3, entries);
   for (int column = 1; column <= 3; ++column)
     left.value(6 + column) = left.value(column) + left.value(3 + column);
@@ -1075,12 +1072,7 @@ TEST(LuFile, LetsOtherProgramsSolveTheSystem) {
     run.settings.scale = seed % 2 == 0;
     run.settings.older = seed % 4 < 2;
     run.solve(left, right);
-    {
-      har::Writer file("other.lu4");
-      writeLayout(file);
-      uxwlu(file, run.memory, run.settings);
-      file.close();
-    }
+    writeLuFile("other.lu4", run);
     const std::vector<double> expected = fullSolution(left, right);
     for (float& value : right) value = -value;  // a plain system: the shocked part stands on the right
     har::Reader file("other.lu4");
@@ -1133,12 +1125,7 @@ TEST(LuFile, IsRefusedWhenItsWordsMakeNoSense) {
   const LeftSide left = leftSide(6, blocks);
   Simulation run;
   run.solve(left, std::vector<float>(6, 1.0F));
-  {
-    har::Writer file("good");
-    writeLayout(file);
-    uxwlu(file, run.memory, run.settings);
-    file.close();
-  }
+  writeLuFile("good", run);
   har::Reader good("good");
   std::vector<int> keep = good.integers("IK48").values;
   const std::vector<int> rows = good.integers("IR48").values;
