@@ -1,7 +1,7 @@
 #pragma once
-// Module rxinc1: what the run knows of the model's coefficients, variables, equations, reads and updates. Every list
-// counts from one; the lists of one group are indexed by the number of the thing they describe. The first list of a
-// group tells how many there are.
+// Module rxinc1: what the run knows of the model's coefficients, variables, equations, reads and updates.
+// Every list counts from one; the lists of one group are indexed by the number of the thing they describe.
+// The first list of a group tells how many there are.
 
 #include <algorithm>
 #include <string>
@@ -10,6 +10,9 @@
 #include "support/store.h"
 
 namespace rxinc1 {
+
+// What each list holds stands in one column.
+// clang-format off
 
 // Coefficients: the model's own first, then those that condensation introduced.
 inline Store<std::string> csnam;      ///< name
@@ -37,11 +40,11 @@ inline Lists<int> vcstn;              ///< sets of its arguments
 inline Store<Status> vcstat;
 inline Store<bool> vcpgch;            ///< whether it has a size in this program
 inline Store<Measure> vctp;
-inline Store<int> vclev;              ///< coefficient that holds its levels values; 0 none, -1 constant in vclevc
+inline Store<int> vclev;              ///< coefficient with its levels values; 0 none, -1 constant in vclevc
 inline Store<std::string> vclevc;     ///< the constant levels value as text
 inline Lists<int> csmvc;              ///< coefficients of its submatrices
 inline Store<int> ncp;                ///< components, once the sets are known
-inline Store<int> colbf;              ///< component c of variable v is column colbf(v) + c of the whole system
+inline Store<int> colbf;              ///< component c of v is column colbf(v) + c of the whole system
 inline Store<bool> smnd;              ///< whether its submatrices are needed on this pass
 inline Store<Measure> cvctp;          ///< the same as vctp for the variables in the system, in order
 inline Store<Measure> bvctp;          ///< and for those in the system or backsolved
@@ -76,7 +79,7 @@ inline Store<bool> rdinit;            ///< whether it runs in the first pass
 // Update statements.
 inline Store<UpdateKind> udtp;
 inline Store<int> udlscn;             ///< coefficient that it updates
-inline Lists<int> udcvi;              ///< coefficients (positive) and variables (negative) that its formula uses
+inline Lists<int> udcvi;              ///< coefficients (positive) and variables (negative) of its formula
 
 // Values that divisions by zero take in this pass, where the model allows it.
 inline float zdzval = 0;              ///< 0 / 0

@@ -1,6 +1,6 @@
 #pragma once
-// Module rxinc5: sets, subsets, logical files and the ordered list of statements of the model, as the run knows them.
-// rxinc3 holds the element names of all sets, rxinc6 the maps of all subsets.
+// Module rxinc5: sets, subsets, logical files and the ordered list of statements of the model, as the run
+// knows them. rxinc3 holds the element names of all sets, rxinc6 the maps of all subsets.
 
 #include <algorithm>
 #include <array>
@@ -23,22 +23,25 @@ struct DataFileNames {
 
 namespace rxinc5 {
 
+// What each list holds stands in one column.
+// clang-format off
+
 // Sets, in model order.
 inline Store<std::string> stnm;       ///< name
 inline int numst() { return stnm.size(); }
 inline Store<std::string> stlb;       ///< label
 inline Store<int> ssz;                ///< size; -1 until it is known
 inline Store<int> szub;               ///< largest size allowed
-inline Store<int> elad;               ///< where its element names begin in rxinc3::stel; any SET statement may move it
+inline Store<int> elad;               ///< where its names begin in rxinc3::stel; a SET statement may move it
 inline Store<char> stelst;            ///< 'k' when the element names are known, 'u' when the set has none
 inline Store<SetType> sttp;
 inline Store<bool> stpostsim;         ///< whether it belongs to the reports after the simulation
 inline Store<std::string> stelhd;     ///< header its names are read from
 inline Store<int> stelfn;             ///< logical file they are read from
 inline Store<std::string> stistm;     ///< stem of intertemporal element names
-inline Store<int> stiscn, stiecn;     ///< coefficients that give the first and last intertemporal element; 0 when literal
-inline Store<int> stisin, stiein;     ///< the literal first and last intertemporal element
-inline Store<int> stist;              ///< number of the first period, once it is known; 0 where names have no numbers
+inline Store<int> stiscn, stiecn;     ///< coefficients that give its first and last period; 0 when literal
+inline Store<int> stisin, stiein;     ///< the literal first and last period
+inline Store<int> stist;              ///< number of the first period, once known; 0 where periods have none
 
 // Subset relations: every element of the small set is one of the big set.
 inline Store<int> ssltsn, ssbgsn;     ///< small and big set
@@ -57,7 +60,7 @@ inline Store<std::string> flanam;     ///< the name given in the model
 inline Store<FileForm> flfm;
 inline Store<TextOrder> fltoo;
 inline Store<char> flspsp;            ///< separator of values on a text file
-inline Store<bool> fludst;            ///< whether it gets an updated version; one more for data from the terminal
+inline Store<bool> fludst;            ///< whether it gets an updated version; one more for typed data
 inline Store<DataFileNames> afn;      ///< actual names by logical file
 
 // Statements of the model in order, by item number.
@@ -110,5 +113,5 @@ inline Store<std::string> stel;       ///< element names of all sets that have n
 }
 
 namespace rxinc6 {
-inline Store<int> ssmp;               ///< per subset and element of the small set: its position in the big set
+inline Store<int> ssmp;               ///< per subset and element of the small set: its place in the big set
 }
