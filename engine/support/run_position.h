@@ -29,8 +29,8 @@ struct RunPosition {
   int correction = 0;  ///< Newton correction after this pass; 0 on the pass itself
   PassKind kind = PassKind::Simulation;
   bool approximateRun = false;  ///< the approximate run of a model with complementarities is under way
-  bool repeated = false;        ///< the pass begins like an earlier one: there is nothing new to show
   bool accurateRun = false;     ///< the accurate run that follows it
+  bool repeated = false;        ///< the pass begins like an earlier one: there is nothing new to show
   bool isComparable = true;     ///< the step is like the one before it; false only in an approximate run
 
   /// Number of the linear solution within its calculation: a Newton correction is one more.
