@@ -2,9 +2,10 @@
 
 #include "registry/components.h"
 
+#include <limits>
+
 #include "registry/rxinc1.h"
 #include "registry/rxinc5.h"
-#include "support/constants.h"
 #include "support/failure.h"
 #include "support/manual/references.h"
 #include "support/messages.h"
@@ -16,7 +17,7 @@ std::int64_t product(const std::vector<int>& sizes) {
   std::int64_t total = 1;
   for (int size : sizes) {
     total *= size;
-    if (total > constants::largestInteger) return total;
+    if (total > std::numeric_limits<int>::max()) return total;
   }
   return total;
 }
@@ -74,10 +75,10 @@ std::int64_t componentsOf(Named named) {
 std::int64_t kgcvsiz(Named named) {
   Routine here{"KGCVSIZ"};
   const std::int64_t total = componentsOf(named);
-  if (total <= constants::largestInteger) return total;
+  if (total <= std::numeric_limits<int>::max()) return total;
   say("\n %% It seems that the array for {} {} has size\n"
       "   larger than {}. At present Orvane does not allow such arrays.",
-      named.isCoefficient() ? "Coefficient" : "Variable", nameOf(named), constants::largestInteger);
+      named.isCoefficient() ? "Coefficient" : "Variable", nameOf(named), std::numeric_limits<int>::max());
   ovmanref::manreftt("ovd9.4.1.1");
   fail("E-One array too large");
 }

@@ -6,8 +6,8 @@
 #include <cmath>
 #include <cstdint>
 #include <cstdlib>
+#include <limits>
 
-#include "support/constants.h"
 #include "support/failure.h"
 #include "support/manual/references.h"
 #include "support/messages.h"
@@ -27,7 +27,7 @@ std::int64_t power(int base, int exponent) {
   if (base == -1) return exponent % 2 == 0 ? 1 : -1;
   if (base == 0 || exponent < 0) return 0;
   std::int64_t result = 1;
-  while (exponent-- > 0 && std::llabs(result) <= constants::largestInteger) result *= base;
+  while (exponent-- > 0 && std::llabs(result) <= std::numeric_limits<int>::max()) result *= base;
   return result;
 }
 

@@ -21,6 +21,4 @@ inline constexpr int lineWidth = 80;  ///< of the terminal, the LOG file and tex
 inline constexpr int longestInput = 512;       ///< line read from the terminal or a Stored-input file
 inline constexpr int mostAccuracyFigures = 6;  ///< that a Command file may ask for
 
-inline constexpr int largestInteger = 2147483647;
-
 }  // namespace constants

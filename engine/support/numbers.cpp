@@ -8,8 +8,8 @@
 #include <cmath>
 #include <cstdlib>
 #include <iterator>
+#include <limits>
 
-#include "support/constants.h"
 #include "support/failure.h"
 #include "support/names.h"
 
@@ -68,7 +68,7 @@ std::optional<int> ovctip(std::string_view text, std::string* refusal) {
     return refuse(std::string("found ") + text[odd] + " which is not a digit");
   int value = 0;
   if (std::from_chars(text.data(), text.data() + text.size(), value).ec == std::errc()) return value;
-  return refuse("largest integer allowed is " + std::to_string(constants::largestInteger));
+  return refuse("largest integer allowed is " + std::to_string(std::numeric_limits<int>::max()));
 }
 
 std::optional<int> ovctai(std::string_view text) {
