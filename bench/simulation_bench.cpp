@@ -7,9 +7,6 @@
 //
 //   simulation_bench [GOODS[xGROUPS]...]   such as 60 or 12x16000
 
-#include <sys/wait.h>
-#include <unistd.h>
-
 #include <algorithm>
 #include <chrono>
 #include <cmath>
@@ -151,13 +148,11 @@ bool compare(const std::vector<Size>& sizes) {
   for (const Size& size : sizes) {
     const auto folder = place / size.name();
     std::filesystem::create_directories(folder);
-    const pid_t child = fork();
-    if (child == 0) {
+    ChildProcess measurement([&] {
       std::filesystem::current_path(folder);
-      std::_Exit(measure(size));
-    }
-    int status = 1;
-    if (child < 0 || waitpid(child, &status, 0) < 0 || status != 0) return false;
+      return measure(size);
+    });
+    if (measurement.wait() != 0) return false;
     std::ifstream times(folder / "times");
     for (std::string stage; std::getline(times, stage, '\t');) {
       std::pair<double, double> time;
