@@ -240,14 +240,18 @@ TEST(Language, RefusesWhatItCannotTranslate) {
        "Updated values can't go to the terminal"},
       {"File (new) F; Write (set) COM to file F header \"A\"; Write (set) HOU to file F header \"a\";",
        "A previous WRITE statement writes to the"},
-      {"Coefficient N; Formula N = SUM(h,HOU, INCOME(h)); Read N from file DATA header \"N\";",
-       "This formula would change 'N' in every pass"},
-      {"Coefficient N; Read N from file DATA header \"N\"; Formula N = N*SUM(h,HOU, INCOME(h));",
-       "although it is read at"},
+      {"Coefficient (all,c,COM) N(c); Formula N(\"cloth\") = 1; Read N(\"food\") from file DATA header \"N\";",
+       "'N' holds data (see"},
       {"Coefficient N; Formula (initial) N = 1; Formula N = N*SUM(h,HOU, INCOME(h));",
-       "although it is given at first at"},
-      {"Coefficient (all,c,COM) N(c); Formula (all,c,COM) N(c) = SUM(h,HOU, SPEND(c,h)); Update N(\"food\") = 1;",
-       "although it is updated at"},
+       "this formula would change in every pass"},
+      {"Coefficient (all,c,COM) N(c); Formula (all,c,COM) N(c) = 1; Update N(\"food\") = 0;",
+       "'N' holds data (see"},
+      {"Coefficient N; Read N from file DATA header \"N\"; Coefficient TWICE; Formula TWICE = 2*N; "
+       "Formula (initial) N = N/1000;",
+       "This uses 'N' before"},
+      {"Coefficient N; Read N from file DATA header \"N\"; Coefficient TWICE; Formula TWICE = 2*N; Coefficient ALSO; "
+       "Formula ALSO = TWICE; Formula (initial) N = N/TWICE; Formula TWICE = 2*N;",
+       "This uses 'N' before"},
       {"Backsolve E_dy2 (all,h,HOU) dy(h) = 1;", "'dy' is backsolved already"},
       {"Equation E_z (all,c,COM: 1 > 2) p(c) = 0;", "The rows of an equation can't have a condition"},
       {"Equation E_z (all,c,COM) p(c) = 0; Equation E_Z (all,c,COM) p(c) = 0;",
@@ -292,30 +296,6 @@ TEST(Language, RefusesWhatItCannotTranslate) {
     EXPECT_THAT(complaintAbout(statement),
                 testing::AllOf(testing::HasSubstr(reason), testing::HasSubstr(".model:27:")))
         << statement;
-  }
-}
-
-/// What is read, given at first or updated lasts: other formulas must neither take it back nor change it
-/// again.
-TEST(Language, FormulasOfDataRunOnceUnlessTheyFollowOthers) {
-  const std::string start = shop + "Coefficient (all,c,COM) N(c); ",
-                    data = "Read N from file DATA header \"N\"; ", follow = "= SUM(h,HOU, INCOME(h)); ",
-                    update = "Update (all,c,COM) N(c) = 1; ";
-  const std::pair<std::string, bool> cases[]{
-      {"Formula (all,c,COM) N(c) = 1; " + data + update, true},
-      {"Formula (all,c,COM) N(c) " + follow + update, true},
-      {data + "Formula (all,c,COM) N(c) = N(c)/1000; ", true},
-      {data + "Formula N(\"food\") " + follow, false},
-      {"Read N(\"food\") from file DATA header \"N\"; Formula (all,o,OTHER) N(o) " + follow, false},
-      {"Formula N(\"cloth\") " + follow + "Update N(\"food\") = 1; ", false},
-      {"Formula (all,c,COM) N(c) = 1; ", false},
-  };
-  for (const auto& [statements, isInitial] : cases) {
-    const Model model = read(start + statements);
-    const auto isOfN = [](const Statement& one) {
-      return one.kind == Statement::Kind::Formula && one.number == 4;
-    };
-    EXPECT_EQ(std::ranges::find_if(model.formulas, isOfN)->initial, isInitial) << statements;
   }
 }
 
@@ -437,7 +417,7 @@ Read SCALED from file DATA header "SCAL";
 Formula (initial) SCALED = SCALED/1000;
 Coefficient (all,c,COM) SHARED(c) # whose rest follows what is read #;
 Read SHARED("food") from file DATA header "SHRD";
-Formula SHARED("cloth") = 1 - SHARED("food");)");
+Formula (initial) SHARED("cloth") = 1 - SHARED("food");)");
   std::vector<std::string> stage;
   for (const Statement& one : model.updates) {
     const bool isUpdate = one.kind == Statement::Kind::Update;

@@ -31,13 +31,6 @@ bool isWhole(const Argument& one) {
   return one.kind == Argument::Kind::Index && one.subsets.empty() && one.mapping == 0 && one.offset == 0;
 }
 
-/// Whether two arguments take the same elements, whatever their indices are called.
-bool takeTheSame(const Argument& a, const Argument& b) {
-  if (a.kind == Argument::Kind::Index && b.kind == Argument::Kind::Index)
-    return a.subsets == b.subsets && a.mapping == b.mapping && a.offset == b.offset;
-  return a.element != 0 ? a.element == b.element : a == b;
-}
-
 /// Whether a condition decides if the second operand is worked out.
 bool isChoice(const Expression& e) {
   return e.kind == Kind::If || e.kind == Kind::And || e.kind == Kind::Or;
@@ -71,19 +64,6 @@ bool runsOverAll(const language::Statement& statement, const Argument& argument)
 bool givesAll(const language::Statement& statement) {
   return std::ranges::all_of(statement.target,
                              [&](const Argument& one) { return runsOverAll(statement, one); });
-}
-
-bool canMeet(const std::vector<Argument>& some, const std::vector<Argument>& others) {
-  return std::ranges::equal(some, others, [](const Argument& a, const Argument& b) {
-    return takeTheSame(a, b) || isWhole(a) || isWhole(b);
-  });
-}
-
-bool changesItself(const language::Statement& formula) {
-  return holds(formula.expression, [&](const Expression& part) {
-    return part.kind == Kind::Coefficient && part.number == formula.number &&
-           canMeet(part.arguments, formula.target);
-  });
 }
 
 bool usesIndex(const Expression& e, int index) {

@@ -21,10 +21,6 @@ int watchedOperations(const language::Expression& expression);
 bool runsOverAll(const language::Statement& statement, const language::Argument& argument);
 /// Whether a statement gives values to all of its array.
 bool givesAll(const language::Statement& statement);
-/// Whether two lists of arguments can take the same part of an array. Different subsets count as apart.
-bool canMeet(const std::vector<language::Argument>& some, const std::vector<language::Argument>& others);
-/// Whether a formula makes new values from those that it replaces.
-bool changesItself(const language::Statement& formula);
 
 bool usesIndex(const language::Expression& expression, int index);
 bool readsCoefficient(const language::Expression& expression, int coefficient);

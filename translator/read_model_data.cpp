@@ -5,6 +5,7 @@
 
 #include <algorithm>
 #include <map>
+#include <ranges>
 #include <set>
 
 #include "facts.h"
@@ -16,7 +17,7 @@
 #include "uses.h"
 
 using namespace language;
-using translation::canMeet, translation::changesItself, translation::givesAll;
+using translation::givesAll;
 
 namespace {
 
@@ -26,6 +27,12 @@ bool isRead(const Statement& statement) {
 
 bool isFirstValue(const Statement& statement) {
   return statement.kind == Statement::Kind::Formula && statement.initial;
+}
+
+bool runsInEveryPass(const Statement& statement) {
+  const bool isAssertion = statement.kind == Statement::Kind::Assertion;
+  return (isAssertion || statement.kind == Statement::Kind::Formula) && !statement.initial &&
+         !statement.postSimulation;
 }
 
 /// The write that puts the values of a read, or of a formula that gives first values, into the updated data.
@@ -108,57 +115,46 @@ void checkTransfers(const Model& model) {
   }
 }
 
-/// A formula of data only tells where they start, if it gives the same in every pass or an update changes
-/// them all: it is initial then, whether it says so or not.
-void makeFormulasOfDataInitial(Model& model) {
-  std::set<int> data, changing, updatedAsWhole;
+/// What is read, given at first or updated. Formulas of every pass would take back updates, or make the same
+/// change again and again.
+void checkFormulasOfData(const Model& model) {
+  std::map<int, SourceLine> data;
+  for (const Statement& one : model.updates) data[one.number] = one.source;
   for (const Statement& one : model.formulas) {
-    if (isRead(one) || isFirstValue(one)) data.insert(one.number);
+    if (isRead(one) || isFirstValue(one)) data[one.number] = one.source;
   }
-  for (const Statement& update : model.updates) {
-    data.insert(update.number);
-    changing.insert(update.number);
-    if (givesAll(update)) updatedAsWhole.insert(update.number);
+  for (const Statement& one : model.formulas) {
+    const auto found = data.find(one.number);
+    if (!runsInEveryPass(one) || found == data.end()) continue;
+    say("{}:{}: '{}' holds data (see {}:{}), which\n  this formula would change in every pass.\n"
+        "  Write \"Formula (initial)\", or give the result to a coefficient of its own.",
+        one.source.file, one.source.line, numbered(model.coefficients, one.number).name, found->second.file,
+        found->second.line);
+    fail("E-Formula for data");
   }
-  for (Statement& one : model.formulas) {
-    if (one.kind != Statement::Kind::Formula || one.postSimulation || one.initial) continue;
+}
+
+/// What runs in every pass must find the same data each time, so nothing below may change them. A formula
+/// doesn't count if its values are given anew before anything else of every pass uses them.
+void checkOrderOfData(const Model& model) {
+  std::map<int, SourceLine> changedBelow;
+  std::set<int> givenAnew;
+  for (const Statement& one : model.formulas | std::views::reverse) {
+    if (isRead(one) || isFirstValue(one)) changedBelow.insert({one.number, one.source});
+    if (!runsInEveryPass(one) || givenAnew.contains(one.number)) continue;
+    if (one.kind == Statement::Kind::Formula && givesAll(one)) givenAnew.insert(one.number);
     translation::Uses uses;
     uses.add(one);
-    const bool changes =
-        std::ranges::any_of(uses.coefficients, [&](int used) { return changing.contains(used); });
-    one.initial = data.contains(one.number) && (!changes || updatedAsWhole.contains(one.number));
-    if (changes && !one.initial) changing.insert(one.number);
-  }
-}
-
-/// The data that a formula of every pass would take back, or change again and again.
-const Statement* dataSpoiltBy(const Statement& formula, const Model& model) {
-  const auto givesTheSame = [&](const Statement& other) {
-    return other.number == formula.number && (givesAll(other) || canMeet(other.target, formula.target));
-  };
-  const auto update = std::ranges::find_if(model.updates, givesTheSame);
-  if (update != model.updates.end()) return &*update;
-  bool canSpoil = changesItself(formula);  // or else only what comes later
-  for (const Statement& one : model.formulas) {
-    canSpoil |= &one == &formula;
-    if (canSpoil && (isRead(one) || isFirstValue(one)) && givesTheSame(one)) return &one;
-  }
-  return nullptr;
-}
-
-void checkFormulasOfData(const Model& model) {
-  for (const Statement& one : model.formulas) {
-    if (one.kind != Statement::Kind::Formula || one.postSimulation || one.initial) continue;
-    const Statement* data = dataSpoiltBy(one, model);
-    if (data == nullptr) continue;
-    const std::string_view origin = data->kind == Statement::Kind::Update ? "updated"
-                                    : isRead(*data)                       ? "read"
-                                                                          : "given at first";
-    say("{}:{}: This formula would change '{}' in every pass,\n  although it is {} at {}:{}.\n"
-        "  Write \"Formula (initial)\", or give the result to a coefficient of its own.",
-        one.source.file, one.source.line, numbered(model.coefficients, one.number).name, origin,
-        data->source.file, data->source.line);
-    fail("E-Formula for data");
+    for (const int used : uses.coefficients) {
+      givenAnew.erase(used);
+      const auto change = changedBelow.find(used);
+      if (change == changedBelow.end()) continue;
+      say("{}:{}: This uses '{}' before {}:{} changes it,\n  but later passes would find the changed values.\n"
+          "  Write \"(initial)\", or let it stand below that line.",
+          one.source.file, one.source.line, numbered(model.coefficients, used).name, change->second.file,
+          change->second.line);
+      fail("E-Formula for data");
+    }
   }
 }
 
@@ -195,11 +191,11 @@ bool staysAsRead(const Model& model, const Statement& write) {
 
 }  // namespace
 
-void settleData(Model& model) {
+void checkData(const Model& model) {
   checkTransfers(model);
   if (model.equations.empty()) return;  // there is only one pass
-  makeFormulasOfDataInitial(model);
   checkFormulasOfData(model);
+  checkOrderOfData(model);
 }
 
 void writeUpdatedData(Model& model, int routine) {

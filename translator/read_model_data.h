@@ -3,8 +3,8 @@
 
 #include "parser/model_tree.h"
 
-/// Finds out which formulas of data run only once, and refuses those that would spoil data in every pass.
-void settleData(language::Model& model);
+/// Refuses statements that would spoil data or find them changed in later passes.
+void checkData(const language::Model& model);
 /// Puts the writes of the new values behind each update, and those of data that no update changes before the
 /// update of the next coefficient by number. Each of these coefficients counts as a routine behind the given
 /// one.
