@@ -269,6 +269,10 @@ TEST(Language, RefusesWhatItCannotTranslate) {
       {"Coefficient N; Formula N = 2*(1 > 2);", "A condition can't stand for a number"},
       {"Coefficient T; Formula T = 2; Coefficient N; Formula N = SUM(t,COM, (T)*2);",
        "This is an index here"},
+      {"Coefficient T; Formula T = 2; Coefficient N; Formula N = SUM(t,COM: 1 < (T), 1);",
+       "This is an index here"},
+      {"Coefficient T; Formula T = 2; Coefficient N; Formula N = SUM(t,COM: $POS(t) < T, 1);",
+       "can be compared only with elements of its set"},
       {"Coefficient N; Formula N = IF(1 > 2 and 3, 1);", "near ',':\n Expecting a comparison"},
       {"Coefficient N; Formula N = SUM(c,COM: (c = \"food\") + 1 > 2, 1);",
        "A condition can't stand for a number"},
@@ -289,7 +293,8 @@ TEST(Language, RefusesWhatItCannotTranslate) {
       {"Coefficient (integer) (all,a,COM)(all,b,COM)(all,c,COM) N(a,b,c); Read N from file DATA header \"N\";",
        "Integer coefficients of dimension 3 or more"},
       {"Display INCOME(\"rich\");", "Set HOU has no listed element 'rich'"},
-      {"Coefficient N; Formula N = SUM(c,COM: SUM(h,HOU: c = h, 1) > 0, 1);", "belong to different sets"},
+      {"Coefficient N; Formula N = SUM(c,COM: SUM(h,HOU: c = h, 1) > 0, 1);",
+       "only with elements of its set"},
       {"Solve everything;", "Unknown statement 'Solve'"},
   };
   for (const auto& [statement, reason] : cases) {

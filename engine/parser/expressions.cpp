@@ -55,7 +55,7 @@ bool isCondition(const Expression& e) {
 /// An index can be compared, but isn't a number: maybe it hides the coefficient that is meant.
 void requireNumber(const Expression& e, std::size_t position, bool isCompared = false) {
   if (isCondition(e)) throw Complaint{position, "A condition can't stand for a number."};
-  if (e.kind == Kind::Bracket) return requireNumber(e.operands[0], position, isCompared);
+  if (e.kind == Kind::Bracket) return requireNumber(e.operands[0], position);
   if (e.kind == Kind::Position && e.text.empty() && !isCompared)
     throw Complaint{position, "This is an index here; $POS of it is its position."};
 }
@@ -257,8 +257,10 @@ Expression ExpressionReader::compared(const Expression& left) {
   }
   Expression right = joined(Sum);
   const int other = setOf(right);
-  if (set && other && set != other)
-    throw Complaint{first.position, "The two sides of this comparison belong to different sets."};
+  if (set != other)
+    throw Complaint{
+        first.position,
+        "An index or a mapping can be compared only with elements of its set.\n  $POS(i) is a number."};
   return right;
 }
 
