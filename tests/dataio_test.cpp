@@ -597,7 +597,7 @@ Formula (initial) INDEX = 1;
 Equation E_x (all,c,COM) x(c) = 0;
 Update (all,c,COM)(all,s,SRC) USE(c,s) = USE(c,s)*x(c)/100;
 Update (all,c,COM) RATE(c) = RATE(c)*x(c)/100;
-Update INDEX = INDEX*0.1;
+Update INDEX = INDEX*SUM(c,COM, x(c))/100;
 )";
 
 class ShopTest : public testing::Test {

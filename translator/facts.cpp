@@ -66,6 +66,36 @@ bool givesAll(const language::Statement& statement) {
                              [&](const Argument& one) { return runsOverAll(statement, one); });
 }
 
+bool holdsVariable(const Expression& e) {
+  return holds(e, [](const Expression& part) { return part.kind == Kind::Variable; });
+}
+
+bool isChange(const Expression& e) {
+  const auto part = [&e](std::size_t k) { return isChange(e.operands[k]); };
+  const auto varies = [&e](std::size_t k) { return holdsVariable(e.operands[k]); };
+  switch (e.kind) {
+    case Kind::Variable:
+      return true;
+    case Kind::Number:
+      return ovchtr(e.text) == 0.0F;
+    case Kind::Add:
+    case Kind::Subtract:
+      return part(0) && part(1);
+    case Kind::Multiply:
+      return varies(0) != varies(1) && (part(0) || part(1));
+    case Kind::Divide:
+      return part(0) && !varies(1);
+    case Kind::If:
+      return part(1);
+    case Kind::Bracket:
+    case Kind::Negate:
+    case Kind::Sum:
+      return part(0);
+    default:
+      return false;
+  }
+}
+
 bool usesIndex(const Expression& e, int index) {
   const auto isAsked = [index](const Argument& one) {
     return one.kind == Argument::Kind::Index && one.index == index;

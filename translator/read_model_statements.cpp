@@ -493,6 +493,8 @@ void ModelReader::update() {
   statement.updateKind = has(words, "change") ? UpdateKind::Change : UpdateKind::Product;
   assignment(statement);
   end();
+  if (!translation::isChange(statement.expression))
+    throw Complaint{position, "An update tells what is added: a variable in each term, times coefficients."};
   auto& coefficient = numbered(model_.coefficients, statement.number);
   if (coefficient.updated) throw Complaint{position, filled("'{}' is updated already.", coefficient.name)};
   if (coefficient.parameter)
