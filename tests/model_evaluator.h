@@ -35,8 +35,9 @@ class ModelEvaluator {
     rule_ = s.zeroDivide;
     bind(s.indices);
     auto& arrays = s.kind == Kind::Formula ? coefficients : s.kind == Kind::Backsolve ? variables : changes;
-    Values& target = arrays[s.number - 1];
-    forAll(s.quantifiers, 0, [&] { element(target, s.target) = real(s.expression); });
+    Values result = arrays[s.number - 1];  // the formula uses the values from before it
+    forAll(s.quantifiers, 0, [&] { element(result, s.target) = real(s.expression); });
+    arrays[s.number - 1] = std::move(result);
   }
 
   /// What an equation holds of a variable, row by row, without zeros.

@@ -106,13 +106,6 @@ bool usesIndex(const Expression& e, int index) {
   });
 }
 
-bool readsCoefficient(const Expression& e, int coefficient) {
-  return holds(e, [coefficient](const Expression& part) {
-    return (part.kind == Kind::Coefficient && part.number == coefficient) ||
-           std::ranges::count(part.arguments, coefficient, &Argument::mapping) > 0;
-  });
-}
-
 std::string realPart(const language::Model& model, const Expression& e) {
   const auto named = [](const char* what, const std::string& name) {
     return filled("the {} '{}'", what, name);

@@ -27,7 +27,6 @@ bool holdsVariable(const language::Expression& expression);
 bool isChange(const language::Expression& expression);
 
 bool usesIndex(const language::Expression& expression, int index);
-bool readsCoefficient(const language::Expression& expression, int coefficient);
 
 /// What keeps an expression from giving a whole number, as a message names it; empty when nothing does.
 std::string realPart(const language::Model& model, const language::Expression& expression);

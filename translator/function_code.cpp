@@ -134,12 +134,25 @@ std::string FunctionCode::element(const std::string& array, const std::vector<Ar
   return text + ')';
 }
 
+/// Whether the formula's loops lead to this value at another time than they use it.
+bool FunctionCode::mayBeReplaced(int number, const std::vector<Argument>& arguments) const {
+  if (!formula_ || number != formula_->number) return false;
+  bool isOther = arguments.empty();  // of a mapping
+  for (std::size_t k = 0; k < arguments.size(); ++k) {
+    const Argument &given = formula_->target[k], &used = arguments[k];
+    if (used.index == given.index && used.offset != given.offset) return false;  // of another period
+    isOther |= given.kind == Argument::Kind::Index && used != given;
+  }
+  return isOther;
+}
+
 /// Without arguments a coefficient that has some stands for its array.
 std::string FunctionCode::coefficient(int number, const std::vector<Argument>& arguments) {
   const language::CoefficientDeclaration& c = numbered(model_.coefficients, number);
-  const std::string array = coefficientArray(number);
+  std::string array = coefficientArray(number);
   if (c.sets.empty())
     return local(c.name, c.type == DataType::Whole ? "const int" : "const float", array + ".value()");
+  if (mayBeReplaced(number, arguments)) array = local(c.name + "_before", "auto", array);
   return element(local(c.name, "const auto", array + ".values()"), arguments);
 }
 

@@ -21,6 +21,10 @@ class FunctionCode {
   /// The order in which the report of an error names the indices of the loops.
   void nameIndices(std::vector<int> places) { reported_ = std::move(places); }
 
+  /// The formula that this is the code of. It uses the values of its coefficient from before it, but those of
+  /// earlier periods are new already.
+  void replacesValues(const language::Statement& formula) { formula_ = &formula; }
+
   /// An element of a coefficient's or variable's array, by the name of the array in the generated code.
   std::string element(const std::string& array, const std::vector<language::Argument>& arguments);
   /// The number of a component, the first argument fastest.
@@ -53,6 +57,7 @@ class FunctionCode {
   std::string quotient(const language::Expression& expression);
   std::string watched(const language::Expression& expression, std::string_view action, ValueType type);
   std::string position(const language::Argument& argument);
+  bool mayBeReplaced(int number, const std::vector<language::Argument>& arguments) const;
   std::string coefficient(int number, const std::vector<language::Argument>& arguments);
   std::string size(int set);
   std::string unique(const std::string& wanted, const char* end = "");
@@ -60,6 +65,7 @@ class FunctionCode {
 
   const language::Model& model_;
   const std::vector<language::Index>& indices_;
+  const language::Statement* formula_ = nullptr;
   std::vector<std::string> indexNames_;
   std::set<std::string> taken_;
   std::map<std::string, std::string> locals_;                ///< by their values

@@ -79,6 +79,7 @@ class StatementWriter {
     switch (s_.kind) {
       case Kind::Formula: {
         const auto& c = numbered(model_.coefficients, s_.number);
+        code_.replacesValues(s_);
         assign(c.name, coefficientArray(s_.number), c.type == DataType::Whole);
         call = filled("formula(pass, {}", facts(c.name));
         break;
@@ -106,7 +107,7 @@ class StatementWriter {
     }
     parameters += watched_ > 0 ? "frame::Arithmetic& arithmetic" : "frame::Arithmetic&";
     std::vector<Step> steps = steps_.take();
-    moveSumsOut(steps, s_.kind == Kind::Formula ? s_.number : 0);
+    moveSumsOut(steps);
     addRoutine(routines, s_.routine, call, parameters, code_.lines(steps));
   }
 
@@ -126,12 +127,12 @@ class StatementWriter {
     return text + (isCondensed ? ", true}" : "}");
   }
 
-  /// The order counts for values made from others of the same array, and where several may go to one place.
+  /// The order counts for values made from earlier periods of the same array, and where several may go to one
+  /// place.
   bool isOneByOne() const {
     Uses uses;
     uses.add(s_);
-    const std::vector<int>& used = s_.kind == Kind::Backsolve ? uses.variables : uses.coefficients;
-    const bool usesItself = s_.kind != Kind::Update && std::ranges::count(used, s_.number) > 0;
+    const bool usesItself = s_.kind == Kind::Formula && std::ranges::count(uses.coefficients, s_.number) > 0;
     return usesItself || std::ranges::any_of(s_.target, [](const Argument& one) { return one.mapping != 0; });
   }
 
@@ -143,9 +144,14 @@ class StatementWriter {
   }
 
   /// The first argument runs fastest in memory, so its loop goes inside where the order is free, or that of
-  /// another one which runs fastest in all that is summed.
+  /// another one which runs fastest in all that is summed. Each period is complete before the next.
   void openLoops() {
-    if (isOneByOne()) return steps_.open(loops_);
+    if (isOneByOne()) {
+      std::ranges::stable_partition(loops_, [this](const Quantifier& loop) {
+        return numbered(model_.sets, numbered(s_.indices, loop.index).set).intertemporal;
+      });
+      return steps_.open(loops_);
+    }
     if (watched_ == 0) {
       std::ranges::stable_sort(loops_, std::greater(), [this](const Quantifier& loop) {
         return std::ranges::find(s_.target, loop.index, &Argument::index) - s_.target.begin();
@@ -330,7 +336,7 @@ void addSubmatrix(const language::Model& model, const language::Equation& equati
   if (part.meets) steps.line("entries.addUp();");
   code.nameIndices(places);
   std::vector<Step> all = steps.take();
-  moveSumsOut(all, 0);
+  moveSumsOut(all);
   const std::string facts =
       filled("{{}, {}, {}, {}, {}}", quoted(upperCase(routineName(part.routine))), quoted(variable.name),
              place, quoted(equation.source.file), equation.source.line);

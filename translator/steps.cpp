@@ -86,14 +86,14 @@ void StepList::workOut(const Expression& e, ValueType type, bool inOrder) {
   if (inOrder && isWatched(e)) add({Step::Kind::Result, 0, &e, type, {}, {}, {}});
 }
 
-void moveSumsOut(std::vector<Step>& steps, int changed) {
+void moveSumsOut(std::vector<Step>& steps) {
   for (std::size_t i = 0; i < steps.size(); ++i) {
     std::vector<Step>& inner = steps[i].inner;
-    moveSumsOut(inner, changed);
+    moveSumsOut(inner);
     if (steps[i].index == 0) continue;
-    const auto stays = [&, index = steps[i].index](const Step& step) {
+    const auto stays = [index = steps[i].index](const Step& step) {
       return step.kind != Step::Kind::Total || usesIndex(*step.value, index) ||
-             watchedOperations(*step.value) > 0 || (changed != 0 && readsCoefficient(*step.value, changed));
+             watchedOperations(*step.value) > 0;
     };
     const auto condition = std::ranges::find(inner, Step::Kind::Skip, &Step::kind);
     const auto moving = std::stable_partition(inner.begin(), condition, stays);

@@ -58,8 +58,7 @@ class StepList {
 };
 
 /// Moves sums out of the loops whose index they don't use, so that they aren't worked out again and again.
-/// One stays where it is if it can fail, if it stands behind a condition, or if it reads the coefficient that
-/// the routine changes.
-void moveSumsOut(std::vector<Step>& steps, int changed);
+/// One stays where it is if it can fail or stands behind a condition.
+void moveSumsOut(std::vector<Step>& steps);
 
 }  // namespace translation
