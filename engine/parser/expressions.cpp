@@ -404,7 +404,10 @@ Argument ExpressionReader::argument(int wantedSet) {
   if (!result.mapping) {
     set = indexSet;
   } else if (numbered(model_.coefficients, result.mapping).domain != indexSet) {
-    throw Complaint{token.position, filled("'{}' maps elements of another set.", token.text)};
+    const int domain = numbered(model_.coefficients, result.mapping).domain;
+    throw Complaint{token.position,
+                    filled("'{}' maps elements of {}, and index '{}' runs over {}.", token.text,
+                           numbered(model_.sets, domain).name, index, numbered(model_.sets, indexSet).name)};
   }
   const std::string what = result.mapping ? "index expression" : filled("index \"{}\"", index);
   if (const auto mixed = mixedPeriods(model_, set, wantedSet, what, token.position)) throw *mixed;
@@ -414,7 +417,8 @@ Argument ExpressionReader::argument(int wantedSet) {
     return result;
   }
   throw Complaint{token.position,
-                  filled("Index '{}' runs over {}, which is no subset of {}.", index,
+                  filled("{} '{}' {} {}, which is no subset of {}.", result.mapping ? "Mapping" : "Index",
+                         token.text, result.mapping ? "leads to" : "runs over",
                          numbered(model_.sets, set).name, numbered(model_.sets, wantedSet).name)};
 }
 
