@@ -265,13 +265,7 @@ ShockValues readShockValues(const ValuePart& part) {
 }
 
 std::vector<float> levelsBefore(int variable, Meaning meaning) {
-  const int link = rxinc1::vclev(variable);
-  if (link > 0) return kgcuvtv(CoefficientNo{link});
-  if (link < 0) {
-    const auto value = ovchtr(trimmed(rxinc1::vclevc(variable)));
-    require(value.has_value(), "E-VCLEVC conversion error");
-    return std::vector<float>(rxinc1::ncp(variable), *value);
-  }
+  if (auto levels = levelsOf(variable)) return std::move(*levels);
   const char* const keyword = meaning == Meaning::FinalLevel      ? "final_level"
                               : meaning == Meaning::Change        ? "change"
                               : meaning == Meaning::PercentChange ? "percent_change"

@@ -8,6 +8,8 @@
 #include "statements/storage.h"
 #include "support/failure.h"
 #include "support/messages.h"
+#include "support/names.h"
+#include "support/numbers.h"
 
 namespace {
 
@@ -46,6 +48,15 @@ std::vector<float> kgcuvtv(const Section& section, ValueKind which) {
   if (view.type == DataType::Real) return valuesIn(section, view.reals());
   const std::vector<int> whole = valuesIn(section, view.integers());
   return {whole.begin(), whole.end()};
+}
+
+std::optional<std::vector<float>> levelsOf(int variable) {
+  const int coefficient = rxinc1::vclev(variable);
+  if (coefficient == 0) return {};
+  if (coefficient > 0) return kgcuvtv(CoefficientNo{coefficient});
+  const auto value = ovchtr(trimmed(rxinc1::vclevc(variable)));
+  require(value.has_value(), "E-VCLEVC conversion error");
+  return std::vector<float>(rxinc1::ncp(variable), *value);
 }
 
 std::vector<int> integerValues(const Section& section) {

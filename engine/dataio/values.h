@@ -2,6 +2,7 @@
 // Values of coefficients and variables by number, as lists in the order of their components. Who only wants
 // to look at them where they lie takes a View (ssctp, ssvtp, ssutp).
 
+#include <optional>
 #include <span>
 #include <vector>
 
@@ -13,6 +14,9 @@ enum class ValueKind { Current, Updated };
 /// The values of a coefficient or variable, or of a part of it. Whole numbers become reals.
 std::vector<float> kgcuvtv(Named array, ValueKind which = ValueKind::Current);
 std::vector<float> kgcuvtv(const Section& section, ValueKind which = ValueKind::Current);
+
+/// The levels values that belong to a variable before the simulation; nothing when it has none.
+std::optional<std::vector<float>> levelsOf(int variable);
 
 /// The values of an integer coefficient or set mapping.
 std::vector<int> integerValues(const Section& section);

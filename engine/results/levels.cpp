@@ -4,27 +4,17 @@
 
 #include <algorithm>
 
+#include "dataio/values.h"
 #include "registry/rxinc1.h"
-#include "statements/storage.h"
 #include "support/arithmetic.h"
 #include "support/failure.h"
-#include "support/names.h"
-#include "support/numbers.h"
 
 Levels kgorlv(const std::vector<ResultVariable>& variables) {
   Routine here{"KGORLV"};
   Levels levels;
   for (const ResultVariable& variable : variables) {
-    const int coefficient = rxinc1::vclev(variable.number);
-    const int components = variable.components;
-    if (coefficient > 0) {
-      const float* const values = ssctp(coefficient).reals();
-      levels.before.insert(levels.before.end(), values, values + components);
-    } else if (coefficient < 0) {
-      const auto value = ovchtr(withoutTrailingBlanks(rxinc1::vclevc(variable.number)));
-      require(value.has_value(), "E-VCLEVC conversion error");
-      levels.before.insert(levels.before.end(), components, *value);
-    }
+    if (const auto values = levelsOf(variable.number))
+      levels.before.insert(levels.before.end(), values->begin(), values->end());
   }
   return levels;
 }
