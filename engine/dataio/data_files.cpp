@@ -126,10 +126,11 @@ void kgcdf() {
 }
 
 void finishNewFiles() {
-  // One that nothing was written to is there too, so that an older file doesn't pass for it.
+  // One that nothing was written to is there too, unless that would cost an older one.
   for (int f = 1; f <= rxinc5::numfl(); ++f) {
     const std::string& name = rxinc5::afn(f).original;
-    if (rxinc5::fltyp(f) != FileOrigin::New || name.empty() || progressOf(name) >= Progress::Whole) continue;
+    if (rxinc5::fltyp(f) != FileOrigin::New || name.empty() || std::filesystem::exists(placeOf(name)))
+      continue;
     if (rxinc5::flfm(f) == FileForm::HeaderArray) {
       newHeaderArrayFile(f);
     } else {

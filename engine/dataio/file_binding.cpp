@@ -277,25 +277,7 @@ void askForName(const std::string& phrase, bool isText, const UsedFile& wanted) 
   readStatements(phrase + " = " + quotedName(name) + " ;");
 }
 
-/// A statement of this run writes to this new file. Reports come after a simulation only, and a run that
-/// starts from an Equations file has nothing else to write. Transfers and the sets of the simulation don't
-/// wait for the reports.
-bool isFilled(int file, bool startsFromEquations) {
-  if (!options.writes) return false;
-  if (!startsFromEquations && std::ranges::count(rxinc5::trfln2, file) > 0) return true;
-  const bool hasReports =
-      options.simulation && options.closureAnalysis == ClosureAnalysis::None && options.postSimulation;
-  for (int item = 1; item <= rxinc5::numig(); ++item) {
-    const int write = rxinc5::igtbn(item);
-    if (rxinc5::igtp(item) != StatementKind::Write || rxinc5::wrfln(write) != file) continue;
-    const bool isReport = rxinc5::igpostsim(item);
-    if (isReport && hasReports) return true;
-    if (!startsFromEquations && (!isReport || rxinc5::wrhd(write) == rxinc5::allSets)) return true;
-  }
-  return false;
-}
-
-/// The reports after the simulation read their items or sets from this file.
+/// The reports after the simulation read their items or sets from this file, or write to it.
 bool isUsedByReports(int file) {
   if (!options.postSimulation) return false;
   for (int set = 1; set <= rxinc5::numst(); ++set) {
@@ -303,7 +285,9 @@ bool isUsedByReports(int file) {
   }
   for (int item = 1; item <= rxinc5::numig(); ++item) {
     if (!rxinc5::igpostsim(item)) continue;
-    if (rxinc5::igtp(item) == StatementKind::Read && rxinc1::rdfln(rxinc5::igtbn(item)) == file) return true;
+    const int number = rxinc5::igtbn(item);
+    if (rxinc5::igtp(item) == StatementKind::Read && rxinc1::rdfln(number) == file) return true;
+    if (rxinc5::igtp(item) == StatementKind::Write && rxinc5::wrfln(number) == file) return true;
   }
   return false;
 }
@@ -314,12 +298,11 @@ void bindOriginals(bool startsFromEquations) {
     std::string& name = rxinc5::afn(f).original;
     const bool isNew = rxinc5::fltyp(f) == FileOrigin::New;
     if (rxinc5::fltyp(f) == FileOrigin::ForUpdates) continue;
-    if (rxinc5::flstat(f) == NamedBy::Model) name = rxinc5::flanam(f);
-    if (isNew && !isFilled(f, startsFromEquations)) {  // a file of that name stays as it is
-      enterFile(FileUse::NotMade, originalOf(f).purpose, name);
-      name.clear();
+    if (isNew && (!options.writes || (startsFromEquations && !isUsedByReports(f)))) {
+      name.clear();  // nothing is written to it, so a file of that name stays as it is
       continue;
     }
+    if (rxinc5::flstat(f) == NamedBy::Model) name = rxinc5::flanam(f);
     const std::string& logicalName = rxinc5::fllnam(f);
     if (name.empty() && ovcm::isBeingMade) {
       tellHeading(isNew ? "NEW" : "ORIGINAL", logicalName);

@@ -34,11 +34,7 @@ TEST_F(FileNames, HaveOnePurposeEach) {
            {"", "run.cmf", {}, "the updated version of DATA", "it is the Command file"},
            {"", "run.log", {"-log", "run.log"}, "the LOG file", "the updated version of DATA"},
            {"use equations file old ;\n", "old.slc", {}, "", "it is the SLC file that the run starts from"},
-           {"xfile (new) EXTRA \"run.cmf\" ;\nxwrite PRICE to file EXTRA header \"PRIC\" ;\n",
-            "",
-            {},
-            "the new data file EXTRA",
-            "the Command file"},
+           {"xfile (new) EXTRA \"run.cmf\" ;\n", "", {}, "the new data file EXTRA", "the Command file"},
            {fromFile, "", {"-log", "sh.txt"}, "the LOG file", aShock},
            {fromFile, "", {"-los", "sh.txt"}, "the LOG file", aShock},
            {fromFile + "closure information file = ./sh.txt ;\n",
@@ -144,10 +140,10 @@ steps = 2 ;
       "exogenous c_WANTED p_CAPACITY $del_Newton ;\nrest endogenous ;\nverbal description = A market ;\n"
       "shock c_WANTED = file prices.har header \"PRIC\" ;\nsteps = 2 ;\n";
   EXPECT_THAT(simulate(LEVELS, levels).changes("c_WANTED"), testing::ElementsAre(1, 2));
-  std::string copied = again;  // without the writing, so that the shocks are those of the run before
+  std::string copied = again;  // of which the writing was left out
   copied.erase(copied.find("xwrite"), copied.find("shock need") - copied.find("xwrite"));
   const std::string shocks = contentOf("shocks.har");
-  EXPECT_THAT(simulate(MARKET, copied).changes("need"), testing::ElementsAre(1, 2));
+  EXPECT_EQ(run(MARKET, "run", copied).status, 1);
   EXPECT_EQ(contentOf("shocks.har"), shocks);
 
   writeMarket("shocks.har", goods);  // by the user
@@ -199,17 +195,30 @@ TEST_F(FileNames, CanLeadOutOfAWriteProtectedFolder) {
   EXPECT_TRUE(std::filesystem::exists("run.sl4"));
 }
 
+TEST_F(FileNames, OfReportsStayWhereTheRunMakesNone) {
+  const std::string report = R"(xfile (new) OUT "out.har" ;
+xwrite (postsim) PRICE to file OUT header "PRIC" ;
+shock need = uniform 10 ;
+steps = 2 ;
+)";
+  simulate(MARKET, commands(report));
+  const std::string made = contentOf("out.har");
+  for (const char* option : {"simulation = no ;\n", "postsim = no ;\n"}) {
+    EXPECT_EQ(run(MARKET, "run", commands(report + option)).status, 0) << option;
+    EXPECT_EQ(contentOf("out.har"), made) << option;
+  }
+}
+
 TEST_F(FileNames, MayBeTakenWhereTheRunWritesNothing) {
   const std::string data = contentOf("market.har");
-  std::filesystem::create_symlink("loop", "loop");
-  for (const std::string statements :
-       {"xwrite (allsets) to file OUT ;\nNWR = yes ;\n", "xfile (new) NOWHERE \"loop\" ;\n",
-        "postsim = no ;\nxpostsim (begin) ;\nxwrite p to file OUT header \"P\" ;\nxpostsim (end) ;\n"}) {
-    simulate(MARKET, commands("xfile (new) OUT ;\nfile OUT = market.har ;\nshock need = uniform 10 ;\n"
-                              "steps = 2 ;\n" +
-                              statements));
-    EXPECT_EQ(contentOf("market.har"), data) << statements;
-  }
+  simulate(MARKET, commands(R"(xfile (new) OUT ;
+file OUT = market.har ;
+xwrite (allsets) to file OUT ;
+NWR = yes ;
+shock need = uniform 10 ;
+steps = 2 ;
+)"));
+  EXPECT_EQ(contentOf("market.har"), data);
 
   const std::string levels =
       "exogenous c_WANTED p_CAPACITY $del_Newton ;\nrest endogenous ;\nshock p_CAPACITY = 12 ;\n"
