@@ -87,6 +87,12 @@ void tryToWrite(const Entry& entry) {
   const NewFile trial(entry.name);
 }
 
+bool isRead(const fs::path& name) {
+  return std::ranges::any_of(entries, [&name](const Entry& entry) {
+    return entry.use == FileUse::Read && isSameFile(entry.name, name);
+  });
+}
+
 }  // namespace
 
 bool isSameFile(const fs::path& a, const fs::path& b) {
@@ -116,15 +122,10 @@ bool areShocksWritten() {
   });
 }
 
-bool isRead(const fs::path& name) {
-  return std::ranges::any_of(entries, [&name](const Entry& entry) {
-    return entry.use == FileUse::Read && isSameFile(entry.name, name);
-  });
-}
-
-bool isRefusedInput(const fs::path& name) {
-  return std::ranges::any_of(refusedInputs,
-                             [&name](const fs::path& input) { return isSameFile(input, name); });
+bool isNeeded(const fs::path& name, bool hasFailed) {
+  return (hasFailed && isRead(name)) || std::ranges::any_of(refusedInputs, [&name](const fs::path& input) {
+           return isSameFile(input, name);
+         });
 }
 
 bool isEntered(const fs::path& name) {
@@ -146,9 +147,8 @@ void tellOlderFiles() {
   if (std::ranges::none_of(entries, isNew)) return;
   bool isFirst = true;
   for (const Entry& entry : entries) {
-    const bool wasThere = entry.changed != fs::file_time_type();
-    if (entry.use == FileUse::Read || !wasThere || timeOf(entry.name) != entry.changed ||
-        progressOf(entry.name) == Progress::Named || isRefusedInput(entry.name))
+    if (entry.use == FileUse::Read || progressOf(entry.name) == Progress::Named || !fs::exists(entry.name) ||
+        timeOf(entry.name) != entry.changed || isNeeded(entry.name))
       continue;
     if (std::exchange(isFirst, false))
       say("\n %% This run has made new files, but these beside them are of an earlier run:");

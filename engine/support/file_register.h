@@ -40,10 +40,9 @@ std::string conflictOf(FileUse use, std::string_view purpose, const std::filesys
 /// Whether closure or shocks are on a file that the run writes before.
 bool areShocksWritten();
 
-/// Whether the run reads this file.
-bool isRead(const std::filesystem::path& name);
-/// Whether the user wanted it to, and was told that no result takes its place.
-bool isRefusedInput(const std::filesystem::path& name);
+/// Whether no result may take the place of this file: the user wanted the run to read it, and was told that
+/// it can't become one, or the run has failed and will read it again.
+bool isNeeded(const std::filesystem::path& name, bool hasFailed = false);
 /// Whether it has any purpose.
 bool isEntered(const std::filesystem::path& name);
 

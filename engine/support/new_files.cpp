@@ -281,22 +281,19 @@ void holdNewFiles() {
 
 void nameNewFiles(bool hasFailed) {
   holder = 0;
-  const auto replaces = [](const NewFileEntry* file, bool (*isInput)(const fs::path&)) {
+  const std::vector<NewFileEntry*> files = wholeFiles();
+  for (const NewFileEntry* const file : files) {
     std::error_code ignored;
-    return fs::exists(file->name, ignored) && isInput(file->name);
-  };
-  for (const NewFileEntry* const file : wholeFiles()) {
-    if (!replaces(file, isRefusedInput)) continue;
-    say("\n  (\b'{}'\b stays as it is.)", file->name.string());
+    if (!fs::exists(file->name, ignored) || !isNeeded(file->name, hasFailed)) continue;
+    say("\n %% {} \b'{}'\b again, so that no new file takes its name.",
+        hasFailed ? "The run has failed and needs" : "You may need", file->name.string());
+    if (hasFailed) {
+      std::ranges::for_each(files, leaveAside);
+      return;
+    }
     leaveAside(file);
   }
-  const std::vector<NewFileEntry*> files = wholeFiles();
-  const auto needed = std::ranges::find_if(
-      files, [&](const NewFileEntry* file) { return hasFailed && replaces(file, isRead); });
-  if (needed == files.end()) return giveNames();
-  say("\n %% The run has failed and needs \b'{}'\b again, so that no new file takes its name.",
-      (*needed)->name.string());
-  std::ranges::for_each(files, leaveAside);
+  giveNames();
 }
 
 std::optional<Progress> progressOf(const fs::path& name) {
