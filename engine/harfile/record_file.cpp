@@ -100,14 +100,11 @@ RecordWriter& RecordWriter::logical(bool value) {
 RecordFile::RecordFile(const std::filesystem::path& path, Mode mode) : path_(path) {
   // The run reads its own files by name while they still have a working name.
   const std::filesystem::path place = mode == Mode::Create ? path : placeOf(path);
-  std::error_code wrong;
-  if (std::filesystem::is_directory(place, wrong)) {
-    errno = EISDIR;
-  } else {
-    file_ = std::fopen(place.c_str(), mode == Mode::Read ? "rb" : "w+b");
-  }
+  std::error_code wrong;  // with a folder, a device or a pipe, whose records can't be gone back to
+  if (mode == Mode::Read) size_ = static_cast<std::int64_t>(std::filesystem::file_size(place, wrong));
+  if (!wrong) file_ = std::fopen(place.c_str(), mode == Mode::Read ? "rb" : "w+b");
   if (file_ == nullptr) {
-    tellNotOpened(path, mode == Mode::Create, errno);
+    tellNotOpened(path, mode == Mode::Create, wrong ? wrong.value() : errno);
     fail("E-Unable to open file");
   }
   if (mode == Mode::Create) {  // long records are read past the stream's buffer, but written through it
@@ -115,9 +112,6 @@ RecordFile::RecordFile(const std::filesystem::path& path, Mode mode) : path_(pat
     std::setvbuf(file_, buffer_.data(), _IOFBF, bufferSize);
     return;
   }
-  const auto size = std::filesystem::file_size(place, wrong);
-  if (wrong) ovrerr(path);
-  size_ = static_cast<std::int64_t>(size);
   unsigned char start[sizeof packedStart] = {};
   packed_ =
       std::fread(start, 1, sizeof start, file_) == sizeof start && std::ranges::equal(start, packedStart);

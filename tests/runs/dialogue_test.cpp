@@ -1,7 +1,10 @@
 // Runs without a Command file: the user answers questions.
 
+#include <sys/stat.h>
+
 #include "economy_run.h"
 #include "market_test.h"
+#include "support/system.h"
 
 using testing::HasSubstr;
 using testing::Not;
@@ -54,13 +57,14 @@ TEST_F(DialogueTest, AnswersMakeACommandFileThatGivesTheSameResults) {
                          "2 5\n\n\n"  // both must be even or odd
                          "m\n"
                          "2 or 4\n2, 4 ! steps\ny\n0.1 0.2\n0.2\n"
-                         "none.har\ny\nmarket.har\n"    // there is no such file
-                         "market.har\n\nafter.har\n" +  // that one is in use
+                         "none.har\ny\n/dev/null\ny\nmarket.har\n"  // no such file, and none that can be data
+                         "market.har\n\nafter.har\n" +              // that one is in use
                          end);
   EXPECT_EQ(ending.status, 0) << ending.told;
   for (const char* told :
        {"Unknown keyword 'simulate'", "all step numbers must be even",
-        "UNABLE TO OPEN EXISTING FILE 'none.har'", "Expected to find 1 shock values for 'side'"}) {
+        "UNABLE TO OPEN EXISTING FILE 'none.har'", "'/dev/null'.\n   The reason is: Operation not supported",
+        "Expected to find 1 shock values for 'side'"}) {
     EXPECT_THAT(ending.told, HasSubstr(told));
   }
   EXPECT_THAT(ending.told, Not(HasSubstr("ERROR RETURN")));
@@ -112,6 +116,16 @@ TEST_F(DialogueTest, TheCommandFileTellsWhichDataWereTyped) {
       answer(STALL, start + closure + "j\n\n\nafter.txt\n1 2\n10 20\n1 1\n-1 -2\n5 5\n" + end);
   EXPECT_EQ(ending.status, 0) << ending.told;
   EXPECT_THAT(contentOf("market.cmf"), HasSubstr("name it:\n! file DATA = data.txt ;\nupdated file DATA"));
+}
+
+TEST_F(DialogueTest, DataComeThroughAPipe) {
+  ASSERT_EQ(mkfifo("pipe", 0600), 0);
+  ChildProcess writer([] {
+    write("pipe", "2 real ;\n1 2\n2 real ;\n10 20\n2 real ;\n1 1\n2 real ;\n-1 -2\n2 real ;\n5 5\n");
+    return 0;
+  });
+  const Ending ending = answer(STALL, start + closure + "j\n\npipe\nafter.txt\n" + end);
+  EXPECT_EQ(ending.status, 0) << ending.told;
 }
 
 /// They decide on the status of some variables themselves.
