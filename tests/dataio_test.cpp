@@ -587,7 +587,7 @@ Set COM # goods # maximum size 9 read elements from file BASE header "COM";
 Set SRC (dom, imp);
 Coefficient (all,c,COM)(all,s,SRC) USE(c,s) # use of goods #;
 Coefficient (all,c,COM) STOCK(c);
-Coefficient (all,c,COM) RATE(c) # tax rates #;
+Coefficient (all,c,COM)(all,s,SRC) RATE(c,s) # tax rates #;
 Coefficient INDEX;
 Variable (all,c,COM) x(c);
 Read USE from file BASE header "USE";
@@ -596,7 +596,7 @@ Read RATE from file RATES header "RATE";
 Formula (initial) INDEX = 1;
 Equation E_x (all,c,COM) x(c) = 0;
 Update (all,c,COM)(all,s,SRC) USE(c,s) = USE(c,s)*x(c)/100;
-Update (all,c,COM) RATE(c) = RATE(c)*x(c)/100;
+Update (all,c,COM)(all,s,SRC) RATE(c,s) = RATE(c,s)*x(c)/100;
 Update INDEX = INDEX*SUM(c,COM, x(c))/100;
 )";
 
@@ -618,7 +618,7 @@ class ShopTest : public testing::Test {
     out.reals({.name = "STCK", .sizes = {{2, 1, 1, 1, 1, 1, 1}}}, {5, 6});
     out.texts("NOTE", "", {"not read by the model"}, 30);
     out.close();
-    write("rates.txt", "2 real;\n0.1 0.2\n");
+    write("rates.txt", "2 2 real col_order;\n0.1 0.2\n0.3 0.4\n");
   }
 
   static void commandFile(std::string_view text) {
@@ -640,14 +640,14 @@ class ShopTest : public testing::Test {
   }
   static void write(const fs::path& file, std::string_view text) { std::ofstream(file) << text; }
 
-  static inline Array<float, 2> use, useUpdated;
-  static inline Array<float, 1> stock, rate, rateUpdated, index, indexUpdated;
+  static inline Array<float, 2> use, useUpdated, rate, rateUpdated;
+  static inline Array<float, 1> stock, index, indexUpdated;
   static inline const StorageRow coefficients[] = {{1, "USE", false, 2, {{1, 0}, {2, 0}}, use},
                                                    {2, "STOCK", false, 1, {{1, 0}}, stock},
-                                                   {3, "RATE", false, 1, {{1, 0}}, rate},
+                                                   {3, "RATE", false, 2, {{1, 0}, {2, 0}}, rate},
                                                    {4, "INDEX", false, 1, {{0, 0}}, index}};
   static inline const StorageRow updates[] = {{1, "USE", false, 2, {{1, 0}, {2, 0}}, useUpdated},
-                                              {3, "RATE", false, 1, {{1, 0}}, rateUpdated},
+                                              {3, "RATE", false, 2, {{1, 0}, {2, 0}}, rateUpdated},
                                               {4, "INDEX", false, 1, {{0, 0}}, indexUpdated}};
   static inline const Model model{"shop", "now", {}, 0, 0, {}, {}, {}, coefficients, {}, updates};
 };
@@ -665,7 +665,7 @@ TEST_F(ShopTest, UpdatedFilesServeAsDataOfTheNextRun) {
   readData();
   DataVersion made;
   for (const std::vector<float>& values :
-       std::vector<std::vector<float>>{{10, 20, 30, 40}, {}, {0.3F, 0.4F}, {1.1F}}) {
+       std::vector<std::vector<float>>{{10, 20, 30, 40}, {}, {0.3F, 0.4F, 0.5F, 0.6F}, {1.1F}}) {
     made.values.push_back(values);
   }
   useData(made);
@@ -681,13 +681,15 @@ TEST_F(ShopTest, UpdatedFilesServeAsDataOfTheNextRun) {
   EXPECT_THAT(file.texts("XXHS"), testing::Contains("Simulation used Johansen's method."));
   TextFile text;
   ASSERT_TRUE(text.open("new.txt", TextFile::Mode::Read));
-  EXPECT_THAT(readTextArray(text, DataType::Real).reals, ElementsAre(0.3F, 0.4F));
+  const TextArray rates = readTextArray(text, DataType::Real);
+  EXPECT_THAT(rates.reals, ElementsAre(0.3F, 0.4F, 0.5F, 0.6F));
+  EXPECT_EQ(rates.order, TextOrder::Columns);  // as it was
   EXPECT_THAT(har::Reader("initial.har").reals("C004").values, ElementsAre(1.1F));
   EXPECT_THAT(har::Reader("new.ud7").reals("USE").values,
               ElementsAre(10, 20, 30, 40));  // of the third calculation
   EXPECT_FALSE(fs::exists("new.ud5") || fs::exists("new.ud6"));
   har::Reader extra("extra.ud7");  // what no Header Array file held
-  EXPECT_THAT(extra.reals("RATE").values, ElementsAre(0.3F, 0.4F));
+  EXPECT_THAT(extra.reals("RATE").values, ElementsAre(0.3F, 0.4F, 0.5F, 0.6F));
   EXPECT_THAT(extra.reals("C004").values, ElementsAre(1.1F));
   EXPECT_EQ(contentOf("base.har") + contentOf("rates.txt"), before);
 }
@@ -751,7 +753,7 @@ TEST_F(ShopTest, TheCoefficientValueFileHoldsEveryCoefficient) {
   EXPECT_THAT(file.texts("STEL"), ElementsAre("food", "tools", "dom", "imp"));
   EXPECT_THAT(file.reals("0001").values, ElementsAre(1, 2, 3, 4));
   EXPECT_EQ(file.find("0001")->longName, "USE use of goods");
-  EXPECT_THAT(file.reals("0003").values, ElementsAre(0.1F, 0.2F));
+  EXPECT_THAT(file.reals("0003").values, ElementsAre(0.1F, 0.2F, 0.3F, 0.4F));
   EXPECT_TRUE(file.has("0002") && file.has("0004"));
 }
 
