@@ -328,7 +328,7 @@ TEST(Support, ResultsTakeTheirNamesTogether) {
 TEST(Support, OlderFilesBesideNewOnesAreTold) {
   for (const char* name : {"half", "none"}) write(name, "old");
   const std::string shown = shownBy([] {
-    for (const char* name : {"whole", "half"}) enterFile(FileUse::Written, name, name);
+    for (const char* name : {"whole", "half", "half"}) enterFile(FileUse::Written, name, name);
     enterFile(FileUse::NotMade, "none", "none");
     holdNewFiles();
     const NewFile half("half");  // of a run that has failed

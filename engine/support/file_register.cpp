@@ -105,6 +105,10 @@ void enterFile(FileUse use, std::string_view purpose, const fs::path& name, Rene
   Entry entry{
       .use = use, .renewed = renewed, .purpose = std::string(purpose), .name = name, .changed = timeOf(name)};
   if (const Entry* const other = findConflict(entry)) refuse(*other, entry);
+  const auto isSame = [&entry](const Entry& other) {
+    return other.use == entry.use && other.purpose == entry.purpose && other.real == entry.real;
+  };
+  if (std::ranges::any_of(entries, isSame)) return;
   if (isWritten(entry)) tryToWrite(entry);
   entries.push_back(std::move(entry));
 }

@@ -30,7 +30,7 @@ class DataForms : public RunTest {
     data.texts("MLAT", "", {"cloth", "bread"}, 12);
     data.close();
     // The last name is longer than announced.
-    write("mapping.txt", "1 ;\n7\n1 ; ! kg\n9\n3 strings length 4 ;\nfood\nFOOD\nother\n1 ;\n3\n1 ;\n11\n");
+    write("mapping.txt", "1 ;\n7\n1 ; ! kg\n9\n3 strings length 4 ;\nfood\nFOOD!\nother\n1 ;\n3\n1 ;\n11\n");
     write("run.cmf",
           "file DATA = data.har ;\nfile TXT = mapping.txt ;\nupdated file DATA = after.har ;\n"
           "updated file TXT = mapping-after.txt ;\n"
