@@ -12,6 +12,7 @@
 #include "multistep/newton.h"
 #include "plan/pass_plan.h"
 #include "registry/rxinc1.h"
+#include "results/levels.h"
 #include "support/failure.h"
 #include "support/messages.h"
 #include "support/run_position.h"
@@ -20,12 +21,15 @@ using setup::options;
 
 namespace {
 
-/// Whether a correction still changes a level by more than a thousandth.
+/// Whether a correction still changes a level by more than a thousandth; where changes aren't in per cent, by
+/// more than that of the largest level, since their own may be zero.
 bool isLarge(const std::vector<ResultVariable>& variables, const Solution& correction) {
-  return std::ranges::any_of(variables, [&correction](const ResultVariable& variable) {
+  float largest = 0;
+  for (const float level : kgorlv(variables).before) largest = std::max(largest, std::abs(level));
+  return std::ranges::any_of(variables, [&](const ResultVariable& variable) {
+    const float most = variable.type == Measure::Percent ? 0.1F : largest / 1000;
     const auto changes = std::span(correction).subspan(variable.start, variable.components);
-    return variable.type == Measure::Percent &&
-           std::ranges::any_of(changes, [](float change) { return std::abs(change) > 0.1F; });
+    return std::ranges::any_of(changes, [most](float change) { return std::abs(change) > most; });
   });
 }
 
