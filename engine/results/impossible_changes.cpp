@@ -11,7 +11,7 @@ void tellImpossibleChanges(const std::vector<ResultVariable>& variables, const S
   for (const ResultVariable& variable : variables) {
     for (int c = 1; variable.type == Measure::Percent && c <= variable.components; ++c) {
       const float change = result[variable.start + c - 1];
-      if (change >= all) continue;
+      if (!(change < all)) continue;  // or it isn't a number, as arithmetic problems have told
       ++found;
       if (change >= worst) continue;
       worst = change;

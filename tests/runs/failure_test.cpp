@@ -94,7 +94,8 @@ TEST_F(MarketTest, AnOverflowStaysWhereItHappens) {
   for (const char* variable : {"p", "x"}) {
     for (const float change : solution.changes(variable)) EXPECT_NEAR(change, 40, 1e-4);
   }
-  EXPECT_THAT(contentOf("run.out"), HasSubstr("There have been    4 arithmetic problems."));
+  EXPECT_THAT(contentOf("run.out"), AllOf(HasSubstr("There have been    4 arithmetic problems."),
+                                          testing::Not(HasSubstr("Falls of more than 100 per cent"))));
   EXPECT_THAT(run(MARKET, "run", huge + "fatal ;\n").told,
               AllOf(HasSubstr("while combining multistep solutions\n   for area."),
                     HasSubstr("(E-Arithmetic problem encountered during routine KGCBSL)")));
