@@ -9,6 +9,7 @@
 #include "registry/components.h"
 #include "registry/rxinc1.h"
 #include "support/names.h"
+#include "support/new_files.h"
 #include "support/settings.h"
 #include "support/text_file.h"
 
@@ -76,6 +77,8 @@ void open(OpenFile& file, const std::string& name) {
 /// when there aren't as many as expected: a damaged file may claim any number.
 har::Reals read(const FileReference& reference, std::size_t expected, OpenFile& file,
                 const FileTexts& texts) {
+  if (progressOf(reference.file))
+    say(" (Taking what this run itself has just written to\b '{}'.)", reference.file);
   if (reference.header.empty()) return readText(reference.file, expected, texts);
   if (!file || file->path() != reference.file) {
     if (!failureOf([&] { open(file, reference.file); }).empty()) fail(texts.notOpened);

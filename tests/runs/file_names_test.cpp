@@ -130,6 +130,7 @@ steps = 2 ;
     SolutionReader results = simulate(MARKET, again);
     EXPECT_THAT(results.changes("need"), testing::ElementsAre(1, 2)) << run;
     EXPECT_THAT(results.changes("capacity"), testing::ElementsAre(5, 20)) << run;
+    EXPECT_THAT(contentOf("run.out"), HasSubstr("what this run itself has just written to 'shocks.har'"));
   }
   const Ending twice =
       run(MARKET, "run",
