@@ -154,8 +154,9 @@ TEST_F(EconomyRun, IsRefusedWhenNothingMeasuresPrices) {
 /// hold only rounding, which is much beside their terms unless the solution is refined.
 TEST_F(EconomyRun, CountsEquationsThatAreNotSatisfiedAccurately) {
   makeEconomy();
-  const std::string text =
-      commands("swap f1lab_iog = w1lnd_i ;\nshock f1lab_io = uniform 1 ;\nmethod = euler ;\nsteps = 2 ;\n");
+  const std::string text = commands(
+      "swap f1lab_iog = w1lnd_i ;\nshock f1lab_io = uniform 1 ;\nmethod = euler ;\nsteps = 1 2 ;\n"
+      "subintervals = 2 ;\n");
   const std::string warning = "%%WARNING. Equation ";
   EXPECT_EQ(countOf(warning, run(PROGRAM, "refined", text).told), 0);
   const std::string unrefined = run(PROGRAM, "unrefined", text + "NIR = yes ;\n").told;
