@@ -23,11 +23,9 @@ Store<int> fileOfCoefficient() {
   Store<int> file(rxinc1::numcs(), rxinc5::numfl() + 1);
   for (const axs::DataStatement& statement : axs::updateWrites()) {
     if (statement.number == 0) continue;
-    if (statement.file > 0) {
-      file(statement.number) = statement.file;
-    } else if (!statement.preread && setup::options.saveUpdatedInitial) {
+    if (statement.file > 0) file(statement.number) = statement.file;
+    if (statement.file == 0 && setup::options.saveUpdatedInitial)
       file(statement.number) = rxinc5::numfl() + 2;
-    }
   }
   return file;
 }
