@@ -100,7 +100,7 @@ RecordWriter& RecordWriter::logical(bool value) {
 RecordFile::RecordFile(const std::filesystem::path& path, Mode mode) : path_(path) {
   // The run reads its own files by name while they still have a working name.
   const std::filesystem::path place = mode == Mode::Create ? path : placeOf(path);
-  std::error_code wrong;  // with a folder, a device or a pipe, whose records can't be gone back to
+  std::error_code wrong;  // also where a folder, a device or a pipe stands: it has no size
   if (mode == Mode::Read) size_ = static_cast<std::int64_t>(std::filesystem::file_size(place, wrong));
   if (!wrong) file_ = std::fopen(place.c_str(), mode == Mode::Read ? "rb" : "w+b");
   if (file_ == nullptr) {

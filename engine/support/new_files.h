@@ -56,7 +56,8 @@ class NewFile {
 /// results of two runs never lie side by side. Copies of this process don't wait.
 void holdNewFiles();
 /// All that are whole take their names together; one that can't stays under its working name, and the call
-/// fails at last. When a failed run has read what they would replace, they all stay there. The user is told.
+/// fails at last. One that would replace a file that is still needed stays there too, and after a failure all
+/// do. The user is told.
 void nameNewFiles(bool hasFailed = false);
 
 /// How far the run has come with a new file of this name; nothing when it makes none.
