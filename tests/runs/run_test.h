@@ -35,7 +35,7 @@ class RunTest : public testing::Test {
   static Ending answer(const std::string& program, const std::string& answers,
                        const std::string& words = {}) {
     write("answers", answers);
-    const std::string command = "exec \"$0\" " + words + " < answers";
+    const std::string command = "exec timeout 60 \"$0\" " + words + " < answers";
     const int status = runProgram("/bin/sh", {"-c", command, program}, "run.out");
     return {status, contentOf("run.out")};
   }
