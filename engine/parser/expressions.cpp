@@ -52,11 +52,15 @@ bool isCondition(const Expression& e) {
   return e.kind == Kind::Bracket ? isCondition(e.operands[0]) : e.kind >= Kind::Less;
 }
 
+bool isIndex(const Expression& e) {
+  return e.kind == Kind::Position && e.text.empty();
+}
+
 /// An index can be compared, but isn't a number: maybe it hides the coefficient that is meant.
 void requireNumber(const Expression& e, std::size_t position, bool isCompared = false) {
   if (isCondition(e)) throw Complaint{position, "A condition can't stand for a number."};
   if (e.kind == Kind::Bracket) return requireNumber(e.operands[0], position);
-  if (e.kind == Kind::Position && e.text.empty() && !isCompared)
+  if (isIndex(e) && !isCompared)
     throw Complaint{position, "This is an index here; $POS of it is its position."};
 }
 void requireCondition(const Expression& e, std::size_t behind) {
@@ -205,7 +209,7 @@ std::vector<Quantifier> ExpressionReader::quantifiers() {
 
 /// The set that an index or a mapping in a comparison leads to; 0 for numbers, and so for $POS.
 int ExpressionReader::setOf(const Expression& position) const {
-  if (position.kind == Kind::Position && position.text.empty()) return numbered(indices_, position.index).set;
+  if (isIndex(position)) return numbered(indices_, position.index).set;
   if (position.kind != Kind::Coefficient) return 0;
   return numbered(model_.coefficients, position.number).codomain;
 }
@@ -244,7 +248,8 @@ Expression ExpressionReader::joined(int rank) {
   }
 }
 
-/// The right side of a comparison. An index or a mapping can be compared with an element by name.
+/// The right side of a comparison. An index or a mapping can be compared with an element by name, a mapping
+/// also with a number.
 Expression ExpressionReader::compared(const Expression& left) {
   const int set = setOf(left);
   const Token first = scanner_.peek();
@@ -257,10 +262,9 @@ Expression ExpressionReader::compared(const Expression& left) {
   }
   Expression right = joined(Sum);
   const int other = setOf(right);
-  if (set != other)
-    throw Complaint{
-        first.position,
-        "An index or a mapping can be compared only with elements of its set.\n  $POS(i) is a number."};
+  if (set != other && ((set && other) || isIndex(left) || isIndex(right)))
+    throw Complaint{first.position,
+                    "An index can be compared only with elements of its set.\n  $POS of it is a number."};
   return right;
 }
 
