@@ -66,13 +66,8 @@ bool givesAll(const language::Statement& statement) {
                              [&](const Argument& one) { return runsOverAll(statement, one); });
 }
 
-bool holdsVariable(const Expression& e) {
-  return holds(e, [](const Expression& part) { return part.kind == Kind::Variable; });
-}
-
 bool isChange(const Expression& e) {
   const auto part = [&e](std::size_t k) { return isChange(e.operands[k]); };
-  const auto varies = [&e](std::size_t k) { return holdsVariable(e.operands[k]); };
   switch (e.kind) {
     case Kind::Variable:
       return true;
@@ -82,13 +77,12 @@ bool isChange(const Expression& e) {
     case Kind::Subtract:
       return part(0) && part(1);
     case Kind::Multiply:
-      return varies(0) != varies(1) && (part(0) || part(1));
-    case Kind::Divide:
-      return part(0) && !varies(1);
+      return part(0) || part(1);
     case Kind::If:
       return part(1);
     case Kind::Bracket:
     case Kind::Negate:
+    case Kind::Divide:
     case Kind::Sum:
       return part(0);
     default:

@@ -22,8 +22,7 @@ bool runsOverAll(const language::Statement& statement, const language::Argument&
 /// Whether a statement gives values to all of its array.
 bool givesAll(const language::Statement& statement);
 
-bool holdsVariable(const language::Expression& expression);
-/// Whether each term of an expression is a variable, multiplied by what holds none.
+/// Whether an expression is 0 as long as no variable changes.
 bool isChange(const language::Expression& expression);
 
 bool usesIndex(const language::Expression& expression, int index);

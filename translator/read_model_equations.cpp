@@ -3,11 +3,11 @@
 
 #include <algorithm>
 
-#include "facts.h"
 #include "levels.h"
 #include "read_model_statements.h"
 #include "support/messages.h"
 #include "support/names.h"
+#include "uses.h"
 
 using namespace language;
 
@@ -25,6 +25,12 @@ void negateFirst(Expression& expression) {
   negative.kind = Kind::Negate;
   negative.operands.push_back(std::move(expression));
   expression = std::move(negative);
+}
+
+bool holdsVariable(const Expression& expression) {
+  translation::Uses uses;
+  uses.add(expression);
+  return !uses.variables.empty();
 }
 
 /// Whether an index beside the rows, or a further term, leads to a place that has a value already.
@@ -59,7 +65,7 @@ void ModelReader::collect(Equation& equation, const Expression& terms, bool nega
   }
   const bool isProduct = terms.kind == Kind::Multiply;
   const Expression& variable = isProduct ? terms.operands[1] : terms;
-  if (variable.kind != Kind::Variable || (isProduct && translation::holdsVariable(terms.operands[0]))) {
+  if (variable.kind != Kind::Variable || (isProduct && holdsVariable(terms.operands[0]))) {
     throw Complaint{position, "Every term of an equation must end with the one variable that it multiplies."};
   }
   Submatrix submatrix;

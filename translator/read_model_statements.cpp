@@ -493,8 +493,6 @@ void ModelReader::update() {
   statement.updateKind = has(words, "change") ? UpdateKind::Change : UpdateKind::Product;
   assignment(statement);
   end();
-  if (!translation::isChange(statement.expression))
-    throw Complaint{position, "An update tells what is added: a variable in each term, times coefficients."};
   auto& coefficient = numbered(model_.coefficients, statement.number);
   if (coefficient.updated) throw Complaint{position, filled("'{}' is updated already.", coefficient.name)};
   if (coefficient.parameter)
@@ -502,6 +500,8 @@ void ModelReader::update() {
   if (coefficient.type == DataType::Whole) {
     throw Complaint{position, filled("'{}' holds whole numbers, which can't be updated.", coefficient.name)};
   }
+  if (!translation::isChange(statement.expression))
+    throw Complaint{position, "An update tells what is added: a variable in each term, times coefficients."};
   coefficient.updated = true;
   place(statement);
   model_.updates.push_back(std::move(statement));
