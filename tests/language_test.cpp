@@ -233,6 +233,9 @@ TEST(Language, RefusesWhatItCannotTranslate) {
        "'t-1' leaves the set 'T' while 't' runs over 'T'"},
       {"Set (intertemporal) T (t0, t1, t2); Coefficient (all,t,T) K(t); Formula (all,t,T) K(t) = K(t+1);",
        "'t+1' leaves the set 'T' while 't' runs over 'T'"},
+      {"Set (intertemporal) T (t0, t1, t2); Set (intertemporal) E (t0, t1); Subset E is subset of T; "
+       "Coefficient (all,t,T) K(t); Formula (all,t,T) K(t) = 1; Formula (all,e,E) K(e) = K(e+1)/2;",
+       "'K' has no new values yet for later periods"},
       {"Update (all,c,COM)(all,h,HOU) SPEND(c,h) = 0;", "'SPEND' is updated already"},
       {"Coefficient A; Coefficient (all,c,COM) B(c); Read A from file DATA header \"AB\"; Read B(\"food\") from "
        "file DATA header \"ab\"; Update A = 0; Update (all,c,COM) B(c) = 0;",

@@ -90,6 +90,16 @@ bool isChange(const Expression& e) {
   }
 }
 
+bool usesLaterPeriods(const language::Statement& formula) {
+  const auto isThere = [](const Argument& used, const Argument& given) {
+    return used.index != given.index || used.offset <= given.offset;
+  };
+  return holds(formula.expression, [&](const Expression& part) {
+    return part.kind == Kind::Coefficient && part.number == formula.number &&
+           !std::ranges::equal(part.arguments, formula.target, isThere);
+  });
+}
+
 bool usesIndex(const Expression& e, int index) {
   const auto isAsked = [index](const Argument& one) {
     return one.kind == Argument::Kind::Index && one.index == index;

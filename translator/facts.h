@@ -25,6 +25,8 @@ bool givesAll(const language::Statement& statement);
 /// Whether an expression is 0 as long as no variable changes.
 bool isChange(const language::Expression& expression);
 
+/// Whether a formula uses later periods of its own coefficient than it gives.
+bool usesLaterPeriods(const language::Statement& formula);
 bool usesIndex(const language::Expression& expression, int index);
 
 /// What keeps an expression from giving a whole number, as a message names it; empty when nothing does.
