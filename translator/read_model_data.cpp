@@ -150,11 +150,29 @@ void checkOrderOfData(const Model& model) {
       const auto change = changedBelow.find(used);
       if (change == changedBelow.end()) continue;
       say("{}:{}: This uses '{}' before {}:{} changes it,\n  but later passes would find the changed values.\n"
-          "  Write \"(initial)\", or let it stand below that line.",
+          "  Let it stand below that line, or write \"(initial)\".",
           one.source.file, one.source.line, numbered(model.coefficients, used).name, change->second.file,
           change->second.line);
       fail("E-Formula for data");
     }
+  }
+}
+
+/// Where a coefficient gets its values part by part, some may be used before they are there. Each pass must
+/// find nothing in their place, as the first did, and not what the last one left.
+void startPartsAnew(Model& model) {
+  std::map<int, Statement*> first;
+  std::set<int> used;
+  for (Statement& one : model.formulas) {
+    if (one.postSimulation) continue;  // the reports have a single pass, behind that of their sets
+    translation::Uses uses;
+    uses.add(one);
+    used.insert(uses.coefficients.begin(), uses.coefficients.end());
+    if (!isRead(one) && one.kind != Statement::Kind::Formula) continue;
+    const auto chooses = [](const Quantifier& loop) { return !loop.condition.empty(); };
+    if (std::ranges::any_of(one.quantifiers, chooses)) used.insert(one.number);  // others keep their values
+    Statement& start = *first.try_emplace(one.number, &one).first->second;
+    start.startsAnew = used.contains(one.number) && !givesAll(start);
   }
 }
 
@@ -191,8 +209,9 @@ bool staysAsRead(const Model& model, const Statement& write) {
 
 }  // namespace
 
-void checkData(const Model& model) {
+void settleData(Model& model) {
   checkTransfers(model);
+  startPartsAnew(model);
   if (model.equations.empty()) return;  // there is only one pass
   checkFormulasOfData(model);
   checkOrderOfData(model);

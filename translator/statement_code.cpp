@@ -263,6 +263,13 @@ void addStep(const language::Model& model, const Statement& s, GroupCode& group)
   const auto step = [&](const std::string& call, const char* action = "") {
     group.steps.push_back(filled("{};  // ", call) + ' ' + action + subjectOf(model, s));
   };
+  if (s.startsAnew) {
+    const std::string array = coefficientArray(s.number);
+    const char* const when = s.initial || s.kind == Kind::Read ? " && pass.first" : "";
+    group.steps.push_back(
+        filled("if (rxinc5::doig({}){}) {}.allocate({}.view().sizes, kgincf::initialvalue);", s.item, when,
+               array, array));
+  }
   switch (s.kind) {
     case Kind::Set:
       return step(filled("kgst(pass, {})", s.item));
