@@ -214,10 +214,10 @@ void writeCode(const language::Model& model, const AuxiliaryIdentity& auxiliary,
                    "#include \"dataio/sets.h\"",
                    "#include \"dataio/transfers.h\"",
                    "#include \"statements/generated.h\"",
-                   "#include \"program.h\""};
-    if (std::ranges::any_of(model.formulas, &language::Statement::startsAnew))
-      lines.emplace_back("#include \"statements/storage.h\"");
-    lines.insert(lines.end(), {"", filled("namespace {} {", namespaceOf(model)), ""});
+                   "#include \"program.h\"",
+                   "",
+                   filled("namespace {} {", namespaceOf(model)),
+                   ""};
     const std::size_t share = left / (files - file + 1);
     for (std::size_t taken = 0; group != all.end() && (taken == 0 || taken < share || file == files);
          ++group) {

@@ -158,24 +158,6 @@ void checkOrderOfData(const Model& model) {
   }
 }
 
-/// Where a coefficient gets its values part by part, some may be used before they are there. Each pass must
-/// find nothing in their place, as the first did, and not what the last one left.
-void startPartsAnew(Model& model) {
-  std::map<int, Statement*> first;
-  std::set<int> used;
-  for (Statement& one : model.formulas) {
-    if (one.postSimulation) continue;  // the reports have a single pass, behind that of their sets
-    translation::Uses uses;
-    uses.add(one);
-    used.insert(uses.coefficients.begin(), uses.coefficients.end());
-    if (!isRead(one) && one.kind != Statement::Kind::Formula) continue;
-    const auto chooses = [](const Quantifier& loop) { return !loop.condition.empty(); };
-    if (std::ranges::any_of(one.quantifiers, chooses)) used.insert(one.number);  // others keep their values
-    Statement& start = *first.try_emplace(one.number, &one).first->second;
-    start.startsAnew = used.contains(one.number) && !givesAll(start);
-  }
-}
-
 /// A header holds one array: where it comes from twice, the next run would read one of them for both.
 void checkUpdatedHeaders(const Model& model) {
   std::map<std::pair<int, std::string>, const Statement*> known;
@@ -209,9 +191,8 @@ bool staysAsRead(const Model& model, const Statement& write) {
 
 }  // namespace
 
-void settleData(Model& model) {
+void checkData(const Model& model) {
   checkTransfers(model);
-  startPartsAnew(model);
   if (model.equations.empty()) return;  // there is only one pass
   checkFormulasOfData(model);
   checkOrderOfData(model);

@@ -3,8 +3,8 @@
 
 #include "parser/model_tree.h"
 
-/// Sees to it that every pass finds the same as the first, and refuses statements that would spoil data.
-void settleData(language::Model& model);
+/// Refuses statements that would spoil data or find them changed in later passes.
+void checkData(const language::Model& model);
 /// Puts the writes of the new values behind each update, and those of data that no update changes before the
 /// update of the next coefficient by number. Each of these coefficients counts as a routine behind the given
 /// one.

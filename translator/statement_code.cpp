@@ -4,6 +4,7 @@
 #include "statement_code.h"
 
 #include <algorithm>
+#include <set>
 
 #include "facts.h"
 #include "function_code.h"
@@ -211,7 +212,8 @@ class StatementWriter {
   int watched_;
 };
 
-/// Finds the coefficients that can get their arrays once a set is made: those that range over no later one.
+/// Finds the coefficients that can get their arrays once a set is made: those that range over no later one;
+/// and where they begin to get values.
 class Allocations {
  public:
   explicit Allocations(const language::Model& model) : model_(model), allocated_(model.coefficients.size()) {}
@@ -234,8 +236,19 @@ class Allocations {
     }
   }
 
+  /// What a statement gives in part holds nothing else before the first such statement of each pass.
+  void valuesCome(const Statement& s, Lines& steps) {
+    const bool isRead = s.kind == Kind::Read || s.kind == Kind::MappingRead;
+    if (!isRead && s.kind != Kind::Formula) return;
+    if (!begun_.insert(s.number).second || (givesAll(s) && !s.onlyIfThere)) return;
+    const bool isData = (isRead || s.initial) && !s.postSimulation;
+    steps.push_back(
+        filled("frame::startAnew(pass, {}, {}, {});", s.item, s.number, isData ? "true" : "false"));
+  }
+
  private:
   const language::Model& model_;
+  std::set<int> begun_;  // coefficients that have got values
   std::vector<bool> allocated_;
   std::vector<int> made_;
 };
@@ -263,13 +276,6 @@ void addStep(const language::Model& model, const Statement& s, GroupCode& group)
   const auto step = [&](const std::string& call, const char* action = "") {
     group.steps.push_back(filled("{};  // ", call) + ' ' + action + subjectOf(model, s));
   };
-  if (s.startsAnew) {
-    const std::string array = coefficientArray(s.number);
-    const char* const when = s.initial || s.kind == Kind::Read ? " && pass.first" : "";
-    group.steps.push_back(
-        filled("if (rxinc5::doig({}){}) {}.allocate({}.view().sizes, kgincf::initialvalue);", s.item, when,
-               array, array));
-  }
   switch (s.kind) {
     case Kind::Set:
       return step(filled("kgst(pass, {})", s.item));
@@ -311,6 +317,7 @@ std::vector<GroupCode> statementGroups(const language::Model& model,
     if (allocations != nullptr && range.first == 0) allocations->setIsMade(0, group.steps);
     for (int i = range.first; i < range.last; ++i) {
       const Statement& s = statements[i];
+      if (allocations != nullptr) allocations->valuesCome(s, group.steps);
       addStep(model, s, group);
       if (s.kind == Kind::Set && allocations != nullptr) allocations->setIsMade(s.number, group.steps);
     }

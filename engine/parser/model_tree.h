@@ -223,7 +223,6 @@ struct Statement {
   std::string label;     ///< assertions, writes and displays
   bool initial = false;  ///< only in the first pass
   bool postSimulation = false;
-  bool startsAnew = false;   ///< Read, Formula: no value of the last pass is left when it runs
   Place place;               ///< Read, Write, MappingRead, Transfer; none for updated data that no file holds
   bool toUpdated = false;    ///< Transfer: to the updated version of the file that it comes from
   bool onlyIfThere = false;  ///< Read, Transfer: the header may be missing

@@ -198,6 +198,10 @@ void allocateForReports(const Pass& pass, std::initializer_list<int> coefficient
   for (int c : coefficients) ssal1c(c);
 }
 
+void startAnew(const Pass& pass, int item, int coefficient, bool isData) {
+  if (rxinc5::doig(item) && (pass.first || !isData)) emptyCoefficient(coefficient);
+}
+
 void defaultForZeroByZero(const Pass& pass, float value) {
   if (!isForReports(pass.kind)) rxinc1::zdzval = value;
 }

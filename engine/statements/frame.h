@@ -151,6 +151,9 @@ void submatrix(const Pass& pass, const Facts& facts, const char* equationName, i
 /// Gives coefficients their arrays, each in the one pass that does so.
 void allocate(const Pass& pass, std::initializer_list<int> coefficients);
 void allocateForReports(const Pass& pass, std::initializer_list<int> coefficients);
+/// Empties a coefficient before the first of several statements that give parts of it, so that none finds
+/// what the last pass left. Data get their values on the first pass only.
+void startAnew(const Pass& pass, int item, int coefficient, bool isData);
 /// Sets what divisions by zero give from here to the end of the pass.
 void defaultForZeroByZero(const Pass& pass, float value);
 void defaultForNonzeroByZero(const Pass& pass, float value);

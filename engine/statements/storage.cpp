@@ -82,6 +82,12 @@ void ssalac() {
   }
 }
 
+void emptyCoefficient(int c) {
+  const StorageRow* row = find(model().coefficients, c);
+  require(row != nullptr, "E-Unexpected CSNO");
+  allocate(Quantity::Coefficient, *row, kgincf::initialvalue);
+}
+
 View ssctp(int c) {
   Routine here{"SSCTP"};
   const StorageRow* row = find(model().coefficients, c);

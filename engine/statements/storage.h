@@ -15,6 +15,8 @@ inline float initialvalue = 0;  ///< what new arrays of coefficients hold
 void ssal1c(int c);
 /// The same for all coefficients but those of the reports after the simulation.
 void ssalac();
+/// Takes all its values from a coefficient.
+void emptyCoefficient(int c);
 
 /// The values of a coefficient, of a variable, and of an updated coefficient (its change, then its new
 /// value). An array that should be there and isn't is a fault of the program and named; variables without an
