@@ -100,6 +100,19 @@ bool usesLaterPeriods(const language::Statement& formula) {
   });
 }
 
+bool usesWholePeriods(const language::Statement& formula, int index) {
+  return holds(formula.expression, [&](const Expression& part) {
+    if (part.kind != Kind::Coefficient || part.number != formula.number) return false;
+    bool isEarlier = false, isElsewhere = false;
+    for (std::size_t k = 0; k < part.arguments.size(); ++k) {
+      const Argument &used = part.arguments[k], &given = formula.target[k];
+      isEarlier |= used.index == index && given.index == index && used.offset < given.offset;
+      isElsewhere |= used.index != given.index;
+    }
+    return isEarlier && isElsewhere;
+  });
+}
+
 bool usesIndex(const Expression& e, int index) {
   const auto isAsked = [index](const Argument& one) {
     return one.kind == Argument::Kind::Index && one.index == index;

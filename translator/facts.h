@@ -27,6 +27,9 @@ bool isChange(const language::Expression& expression);
 
 /// Whether a formula uses later periods of its own coefficient than it gives.
 bool usesLaterPeriods(const language::Statement& formula);
+/// Whether a formula uses earlier periods of its own coefficient, by this index, at other elements than it
+/// gives.
+bool usesWholePeriods(const language::Statement& formula, int index);
 bool usesIndex(const language::Expression& expression, int index);
 
 /// What keeps an expression from giving a whole number, as a message names it; empty when nothing does.
