@@ -261,6 +261,8 @@ TEST(Language, RefusesWhatItCannotTranslate) {
        "This uses 'N' before"},
       {"Coefficient N; Read N from file DATA header \"N\"; Update N = N*(1 + SUM(c,COM, p(c))/100);",
        "An update tells what is added"},
+      {"Coefficient N; Read N from file DATA header \"N\"; Update N = SUM(c,COM, p(c)*p(c));",
+       "An update tells what is added"},
       {"Coefficient N; Read N from file DATA header \"N\"; Update N = N/100;",
        "An update tells what is added"},
       {"Backsolve E_dy2 (all,h,HOU) dy(h) = 1;", "'dy' is backsolved already"},

@@ -77,7 +77,7 @@ bool isChange(const Expression& e) {
     case Kind::Subtract:
       return part(0) && part(1);
     case Kind::Multiply:
-      return part(0) || part(1);
+      return part(0) != part(1);
     case Kind::If:
       return part(1);
     case Kind::Bracket:

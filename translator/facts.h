@@ -22,7 +22,7 @@ bool runsOverAll(const language::Statement& statement, const language::Argument&
 /// Whether a statement gives values to all of its array.
 bool givesAll(const language::Statement& statement);
 
-/// Whether an expression is 0 as long as no variable changes.
+/// Whether each term of an expression has one factor that is 0 as long as no variable changes.
 bool isChange(const language::Expression& expression);
 
 /// Whether a formula uses later periods of its own coefficient than it gives.

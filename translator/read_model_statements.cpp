@@ -505,7 +505,9 @@ void ModelReader::update() {
     throw Complaint{position, filled("'{}' holds whole numbers, which can't be updated.", coefficient.name)};
   }
   if (!translation::isChange(statement.expression))
-    throw Complaint{position, "An update tells what is added: a variable in each term, times coefficients."};
+    throw Complaint{position,
+                    "An update tells what is added, such as V*p/100 + V*x/100:\n"
+                    "  one variable in each term, times coefficients."};
   coefficient.updated = true;
   place(statement);
   model_.updates.push_back(std::move(statement));
