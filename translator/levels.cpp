@@ -127,8 +127,13 @@ void Walk::down(const Expression& e, const Expression& factor) {
       over_.push_back({e.index, {e.operands.begin() + 1, e.operands.end()}});
       down(part(0), factor);
       return over_.pop_back();
-    case Kind::Variable:
+    case Kind::Variable: {
+      const VariableDeclaration& variable = numbered(model_.variables, e.number);
+      if (variable.kind == Measure::Percent || changes(factor))
+        throw Complaint{
+            0, filled("'{}' is a change, not a level. \"Variable (levels)\" declares both.", variable.name)};
       return add(e.number, e.arguments, factor);
+    }
     case Kind::Coefficient: {
       const int variable = numbered(model_.coefficients, e.number).levelsOf;
       if (variable <= 0) return;

@@ -3,6 +3,7 @@
 
 #include <algorithm>
 
+#include "facts.h"
 #include "levels.h"
 #include "read_model_statements.h"
 #include "support/messages.h"
@@ -138,6 +139,8 @@ void ModelReader::backsolve() {
   auto& variable = numbered(model_.variables, statement.number);
   if (variable.status == Status::Backsolved)
     throw Complaint{position, filled("'{}' is backsolved already.", variable.name)};
+  if (!translation::isChange(statement.expression))
+    throw Complaint{position, "A backsolve adds up changes: one variable in each term, times coefficients."};
   variable.status = Status::Backsolved;
   equation.status = EquationStatus::Backsolving;
   equation.indices.assign(statement.indices.begin(),
