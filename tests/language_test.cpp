@@ -197,9 +197,10 @@ std::string complaintAbout(const std::string& statement) {
 
 TEST(Language, RefusesWhatItCannotTranslate) {
   const std::pair<const char*, const char*> cases[]{
-      {"Formula (all,c,COM) INCOME(c) = 1;", "Index 'c' runs over COM, which is no subset of HOU"},
+      {"Formula (all,c,COM) INCOME(c) = 1;",
+       "Index 'c' runs over COM, which isn't declared as a subset of HOU"},
       {"Mapping M from COM to FOOD; Read M from file DATA header \"M\"; Formula (all,c,COM) INCOME(M(c)) = 1;",
-       "Mapping 'M' leads to FOOD, which is no subset of HOU"},
+       "Mapping 'M' leads to FOOD, which isn't declared as a subset of HOU"},
       {"Mapping M from COM to HOU; Read M from file DATA header \"M\"; Formula (all,f,FOOD) INCOME(M(f)) = 1;",
        "'M' maps elements of COM, and index 'f' runs over FOOD"},
       {"Formula (all,c,COM)(all,h,HOU) INCOME(h) = 1;", "Index 'c' is missing on the left side"},

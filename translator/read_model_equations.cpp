@@ -67,7 +67,9 @@ void ModelReader::collect(Equation& equation, const Expression& terms, bool nega
   const bool isProduct = terms.kind == Kind::Multiply;
   const Expression& variable = isProduct ? terms.operands[1] : terms;
   if (variable.kind != Kind::Variable || (isProduct && holdsVariable(terms.operands[0]))) {
-    throw Complaint{position, "Every term of an equation must end with the one variable that it multiplies."};
+    throw Complaint{position,
+                    "Every term of an equation must end with the one variable that it multiplies.\n"
+                    "  Write a*p + a*q for a*(p + q), and SUM(i,SET, a*p(i)) for a*SUM(i,SET, p(i))."};
   }
   Submatrix submatrix;
   submatrix.variable = variable.number;
@@ -115,7 +117,8 @@ void ModelReader::equation() {
   if (isInLevels) {
     linearise(equation, translation::difference(terms, reader.expression()), position);
   } else {
-    if (scanner_.next().text != "0") throw Complaint{position, "The terms of an equation must add up to 0."};
+    if (scanner_.next().text != "0")
+      throw Complaint{position, "An equation ends with \"= 0\": all its terms stand before that."};
     collect(equation, terms, false, {}, position);
   }
   for (Submatrix& submatrix : equation.submatrices) submatrix.meets = canMeet(submatrix);

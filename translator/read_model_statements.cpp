@@ -419,9 +419,10 @@ void ModelReader::formula() {
   if (statement.postSimulation) statement.initial = false;  // the reports are worked out once anyway
   if (coefficient.type == DataType::Whole) requireWhole(statement.expression, coefficient.name, position);
   if (translation::usesLaterPeriods(statement))
-    throw Complaint{position, filled("'{}' has no new values yet for later periods.\n"
-                                     "  Give the result to a coefficient of its own.",
-                                     coefficient.name)};
+    throw Complaint{position,
+                    filled("'{}' has no new values yet for later periods.\n"
+                           "  Give the result to a coefficient of its own, or add up later periods by SUM.",
+                           coefficient.name)};
   statement.zeroDivide = zeroDivide_;
   prepare(statement, position);
   valued_.insert(statement.number);

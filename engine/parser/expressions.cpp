@@ -420,10 +420,11 @@ Argument ExpressionReader::argument(int wantedSet) {
     result.offset = offset(result.mapping ? 0 : set, wantedSet, std::string(index));
     return result;
   }
-  throw Complaint{token.position,
-                  filled("{} '{}' {} {}, which is no subset of {}.", result.mapping ? "Mapping" : "Index",
-                         token.text, result.mapping ? "leads to" : "runs over",
-                         numbered(model_.sets, set).name, numbered(model_.sets, wantedSet).name)};
+  throw Complaint{
+      token.position,
+      filled("{} '{}' {} {}, which isn't declared as a subset of {}.", result.mapping ? "Mapping" : "Index",
+             token.text, result.mapping ? "leads to" : "runs over", numbered(model_.sets, set).name,
+             numbered(model_.sets, wantedSet).name)};
 }
 
 /// How many periods an index is moved by: t+1, t-2. What is known of the ends of both sets must not speak
