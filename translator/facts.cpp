@@ -107,7 +107,7 @@ bool usesWholePeriods(const language::Statement& formula, int index) {
     for (std::size_t k = 0; k < part.arguments.size(); ++k) {
       const Argument &used = part.arguments[k], &given = formula.target[k];
       isEarlier |= used.index == index && given.index == index && used.offset < given.offset;
-      isElsewhere |= used.index != given.index;
+      isElsewhere |= used.index != given.index || used.mapping != given.mapping;
     }
     return isEarlier && isElsewhere;
   });

@@ -148,10 +148,8 @@ class StatementWriter {
   /// another one which runs fastest in all that is summed. Each period is complete before the next.
   void openLoops() {
     if (isOneByOne()) {
-      std::ranges::stable_sort(loops_, std::greater(), [this](const Quantifier& loop) {
-        return numbered(model_.sets, numbered(s_.indices, loop.index).set).intertemporal +
-               usesWholePeriods(s_, loop.index);
-      });
+      std::ranges::stable_partition(
+          loops_, [this](const Quantifier& loop) { return usesWholePeriods(s_, loop.index); });
       return steps_.open(loops_);
     }
     if (watched_ == 0) {
