@@ -256,8 +256,10 @@ void askForName(const std::string& phrase, bool isText, const UsedFile& wanted) 
     return accepted([&] {
       const std::string name = fileNameIn(quotedName(answer));
       enter(wanted, name);
-      if (isRead && isText) {  // what comes through a pipe comes once
-        if (!fs::is_fifo(name) && !TextFile().open(name, TextFile::Mode::Read)) fail("E-File not opened");
+      if (isRead && isText) {
+        std::error_code ignored;  // what comes through a pipe comes once
+        if (!fs::is_fifo(name, ignored) && !TextFile().open(name, TextFile::Mode::Read))
+          fail("E-File not opened");
       } else if (isRead) {
         har::Reader trial(name);
       }

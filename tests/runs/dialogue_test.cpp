@@ -124,7 +124,8 @@ TEST_F(DialogueTest, DataComeThroughAPipe) {
     write("pipe", "2 real ;\n1 2\n2 real ;\n10 20\n2 real ;\n1 1\n2 real ;\n-1 -2\n2 real ;\n5 5\n");
     return 0;
   });
-  const Ending ending = answer(STALL, start + closure + "j\n\npipe\nafter.txt\n" + end);
+  const std::string tooLong(300, 'x');
+  const Ending ending = answer(STALL, start + closure + "j\n\n" + tooLong + "\ny\npipe\nafter.txt\n" + end);
   EXPECT_EQ(ending.status, 0) << ending.told;
 }
 
