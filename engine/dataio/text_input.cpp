@@ -129,7 +129,7 @@ void readTexts(TextFile& file, TextArray& array) {
   std::string line;
   for (int i = 0; i < array.sizes(1); ++i) {
     if (!file.readLine(line)) oveofe(file.name());
-    line = line.substr(0, line.find_first_of(" \t!", announced - 1));
+    line = line.substr(0, std::min(line.find_first_of(" \t", announced - 1), line.find('!', announced)));
     array.texts.emplace_back(withoutTrailingBlanks(line));
     array.sizes(2) = std::max(array.sizes(2), static_cast<int>(array.texts.back().size()));
   }
