@@ -137,7 +137,7 @@ std::string FunctionCode::element(const std::string& array, const std::vector<Ar
 /// Whether the formula's loops lead to this value at another time than they use it.
 bool FunctionCode::mayBeReplaced(int number, const std::vector<Argument>& arguments) const {
   if (!formula_ || number != formula_->number) return false;
-  bool isOther = arguments.empty();  // of a mapping
+  bool isOther = arguments.empty();  // the whole array, of a mapping
   for (std::size_t k = 0; k < arguments.size(); ++k) {
     const Argument &given = formula_->target[k], &used = arguments[k];
     if (used.index == given.index && used.offset != given.offset) return false;  // of another period

@@ -235,7 +235,7 @@ class Allocations {
     }
   }
 
-  /// What a statement gives in part holds nothing else before the first such statement of each pass.
+  /// A coefficient that gets its values part by part is empty before the first part, in every pass.
   void valuesCome(const Statement& s, Lines& steps) {
     const bool isRead = s.kind == Kind::Read || s.kind == Kind::MappingRead;
     if (!isRead && s.kind != Kind::Formula) return;

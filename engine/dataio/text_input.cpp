@@ -123,7 +123,8 @@ TextOrder txortr() {
   return ansck(" rc") == 'c' ? TextOrder::Columns : TextOrder::Rows;
 }
 
-/// Texts may be longer than announced: a name that is cut could be another one.
+/// Texts may be longer than announced, since a name that is cut could be another one. From there on a blank
+/// or a remark ends them.
 void readTexts(TextFile& file, TextArray& array) {
   const std::size_t announced = std::max(array.sizes(2), 1);
   std::string line;

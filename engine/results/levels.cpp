@@ -2,8 +2,6 @@
 
 #include "results/levels.h"
 
-#include <algorithm>
-
 #include "dataio/values.h"
 #include "registry/rxinc1.h"
 #include "support/arithmetic.h"
