@@ -72,12 +72,6 @@ class Equations {
     for (std::string file; std::getline(list, file, ',');) read(file);
   }
 
-  std::vector<std::string> names() const {
-    std::vector<std::string> names;
-    for (const Text& equation : equations_) names.push_back(equation.name);
-    return names;
-  }
-
   /// The rows of an equation, the last loop running fastest.
   std::vector<Form> rowsOf(const std::string& name) {
     const Text& text = *std::ranges::find(equations_, name, &Text::name);

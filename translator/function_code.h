@@ -54,7 +54,6 @@ class FunctionCode {
   std::string whole(const language::Expression& expression);
   std::string condition(const language::Expression& expression, bool isDenied = false);
   std::string operand(const language::Expression& expression, int tightness);
-  std::string quotient(const language::Expression& expression);
   std::string watched(const language::Expression& expression, std::string_view action, ValueType type);
   std::string position(const language::Argument& argument);
   bool mayBeReplaced(int number, const std::vector<language::Argument>& arguments) const;
