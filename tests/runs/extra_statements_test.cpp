@@ -27,10 +27,6 @@ class ExtraStatements : public MarketTest {
       EXPECT_FALSE(std::filesystem::exists("run.sl4"));
     }
   }
-  /// Without the lines that say where the report stands in the file.
-  static std::vector<float> reals(har::Reader& file, const std::string& header) {
-    return file.reals(header).values;
-  }
 };
 
 TEST_F(ExtraStatements, WriteValuesOfTheModelBeforeAndAfterTheSimulation) {
@@ -51,15 +47,15 @@ xpostsim (end) ;
 xwrite (postsim) VALUE to file MORE header "NEW" ;)");
   ASSERT_EQ(ending.status, 0) << ending.told;
   har::Reader file("run-more.har");
-  EXPECT_THAT(reals(file, "ALL"), ElementsAre(60, 160));
+  EXPECT_THAT(file.reals("ALL").values, ElementsAre(60, 160));
   EXPECT_EQ(file.find("ALL")->longName, "Spent in all");
-  EXPECT_THAT(reals(file, "DEAR"), ElementsAre(160));
-  EXPECT_THAT(reals(file, "BRED"), ElementsAre(160));
+  EXPECT_THAT(file.reals("DEAR").values, ElementsAre(160));
+  EXPECT_THAT(file.reals("BRED").values, ElementsAre(160));
   EXPECT_THAT(file.texts("SET"), ElementsAre("bread"));
   EXPECT_THAT(file.texts("ORDR"), ElementsAre("bread", "apples"));
   const std::vector<float> x = SolutionReader("run.sl4").changes("x");
-  EXPECT_THAT(reals(file, "X"), ElementsAre(x.at(1)));
-  EXPECT_GT(reals(file, "NEW").at(0), 60);
+  EXPECT_THAT(file.reals("X").values, ElementsAre(x.at(1)));
+  EXPECT_GT(file.reals("NEW").values.at(0), 60);
 }
 
 TEST_F(ExtraStatements, MakeSetsInEveryWay) {
@@ -103,7 +99,7 @@ xwrite (all,p,PICKED) VALUE(p) to file MORE header "PICK" ;)");
       {"DEAR", {"bread", "apples"}},
       {"COPY", {"t-1", "t0", "t1", "t2"}}};
   for (const auto& [header, elements] : sets) EXPECT_EQ(file.texts(header), elements) << header;
-  EXPECT_THAT(reals(file, "PICK"), ElementsAre(160));
+  EXPECT_THAT(file.reals("PICK").values, ElementsAre(160));
   EXPECT_THAT(har::Reader("after.har").integers("PICK").values, ElementsAre(2));  // for the next run
   EXPECT_THAT(runWith("xset TWINS size 2 ;\nxsubset (by_numbers) TWINS is subset of GOODS "
                       "read element numbers from file DATA header \"TWIN\" ;\n")
@@ -150,8 +146,8 @@ xtransfer unread from file DATA to file COPY ;)");
   EXPECT_THAT(har::Reader("early.har").texts("NOTE"), ElementsAre("kept"));
   EXPECT_THAT(har::Reader("names.har").texts("GOOD"), ElementsAre("apples", "bread"));
   EXPECT_THAT(copy.texts("NOTE"), ElementsAre("kept"));
-  EXPECT_THAT(reals(copy, "SOLD"), ElementsAre(60, 80));
-  EXPECT_THAT(reals(copy, "MORE"), ElementsAre(60, 160));
+  EXPECT_THAT(copy.reals("SOLD").values, ElementsAre(60, 80));
+  EXPECT_THAT(copy.reals("MORE").values, ElementsAre(60, 160));
   EXPECT_FALSE(copy.has("PRIC"));
 }
 
@@ -265,7 +261,7 @@ xset PAIRS = PICKED x GOODS ;
 xwrite (all,r,REST) VALUE(r) to file MORE header "REST" ;)");
   ASSERT_EQ(ending.status, 0) << ending.told;
   har::Reader more("more.har");
-  EXPECT_THAT(reals(more, "REST"), ElementsAre(60));
+  EXPECT_THAT(more.reals("REST").values, ElementsAre(60));
   EXPECT_THAT(ending.told, HasSubstr("Set 'PAIRS'\n   [Set has size 2.]"));
 }
 
