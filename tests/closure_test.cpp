@@ -7,7 +7,6 @@
 #include <limits>
 #include <sstream>
 
-#include "closure/environment_file.h"
 #include "closure/retained.h"
 #include "closure/shock_shares.h"
 #include "harfile/header_array.h"

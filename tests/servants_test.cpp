@@ -6,7 +6,6 @@
 #include <signal.h>
 #include <unistd.h>
 
-#include "multistep/range_test.h"
 #include "observed.h"
 #include "registry/assertions.h"
 #include "support/arithmetic.h"

@@ -6,7 +6,6 @@
 
 #include "parser/registration.h"
 #include "registry/rxinc5.h"
-#include "support/failure.h"
 #include "support/messages.h"
 #include "words.h"
 

@@ -15,7 +15,6 @@
 #include "support/manual/references.h"
 #include "support/messages.h"
 #include "support/run_position.h"
-#include "support/settings.h"
 
 float passShare(Measure measure, double whole, const ShockShare& share) {
   if (debugs("equal percentages") && measure == Measure::Percent && whole > -100 && !kgpf1.approximateRun &&

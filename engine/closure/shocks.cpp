@@ -16,7 +16,6 @@
 #include "support/failure.h"
 #include "support/messages.h"
 #include "support/names.h"
-#include "support/settings.h"
 
 namespace {
 

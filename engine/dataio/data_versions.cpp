@@ -4,7 +4,6 @@
 
 #include <algorithm>
 
-#include "dataio/fields.h"
 #include "dataio/values.h"
 #include "registry/rxinc1.h"
 #include "statements/storage.h"

@@ -5,7 +5,6 @@
 #include "dataio/coefficient_files.h"
 #include "dataio/data_files.h"
 #include "driver/simulation.h"
-#include "driver/stage_timer.h"
 #include "plan/pass_plan.h"
 #include "results/closure_analysis.h"
 #include "results/impossible_changes.h"

@@ -10,7 +10,6 @@
 #include "dataio/data_files.h"
 #include "driver/simulation.h"
 #include "multistep/newton.h"
-#include "plan/pass_plan.h"
 #include "registry/rxinc1.h"
 #include "results/levels.h"
 #include "support/failure.h"

@@ -13,7 +13,6 @@
 #include "eqsystem/equations_file.h"
 #include "eqsystem/sizes.h"
 #include "multistep/pass_results.h"
-#include "plan/pass_plan.h"
 #include "registry/rxcomp.h"
 #include "registry/rxinc1.h"
 #include "results/shock_check.h"

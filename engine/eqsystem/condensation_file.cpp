@@ -6,7 +6,6 @@
 #include "registry/components.h"
 #include "registry/rxinc1.h"
 #include "support/failure.h"
-#include "support/files.h"
 #include "support/messages.h"
 #include "support/names.h"
 #include "support/numbers.h"

@@ -11,7 +11,6 @@
 #include "registry/model_description.h"
 #include "registry/rxinc1.h"
 #include "support/failure.h"
-#include "support/files.h"
 #include "support/messages.h"
 #include "support/names.h"
 

@@ -8,7 +8,6 @@
 #include "dataio/fields.h"
 #include "eqsystem/equations_file.h"
 #include "harfile/header_array.h"
-#include "registry/elements.h"
 #include "registry/rxinc1.h"
 #include "registry/rxinc5.h"
 #include "setup/options.h"

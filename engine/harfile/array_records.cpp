@@ -7,7 +7,6 @@
 
 #include "harfile/layout.h"
 #include "support/debug_switches.h"
-#include "support/failure.h"
 
 namespace har {
 

@@ -13,7 +13,6 @@
 #include "support/failure.h"
 #include "support/messages.h"
 #include "support/run_position.h"
-#include "support/settings.h"
 
 using extrapolation::Convergence;
 using extrapolation::Verdict;

@@ -6,7 +6,6 @@
 #include <algorithm>
 
 #include "registry/kgbas1.h"
-#include "registry/rxinc1.h"
 #include "registry/statement_file.h"
 #include "registry/statement_text.h"
 #include "registry/tables.h"

@@ -10,7 +10,6 @@
 #include "statements/storage.h"
 #include "support/debug_switches.h"
 #include "support/failure.h"
-#include "support/settings.h"
 
 namespace {
 
