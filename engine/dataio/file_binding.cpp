@@ -379,7 +379,7 @@ void bindUpdated() {
   bindOther(otherUpdatedData.typed, rxinc5::fludst(rxinc5::numfl() + 1), typedData);
   const bool hasInitialData =
       std::ranges::find(axs::updateWrites(), 0, &axs::DataStatement::file) != axs::updateWrites().end();
-  const bool hasReports = options.postSimulation && std::ranges::count(rxinc5::igpostsim, true) > 0;
+  const bool hasReports = options.postSimulation && rxinc5::hasReports();
   if (debugs("updated initial data stay") && hasReports) options.saveUpdatedInitial = true;
   if (options.saveUpdatedInitial && hasInitialData && hasReports && !isGiven("updated formula initial") &&
       !ovcm::isBeingMade) {

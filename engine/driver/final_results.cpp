@@ -5,7 +5,7 @@
 #include "dataio/coefficient_files.h"
 #include "dataio/data_files.h"
 #include "driver/simulation.h"
-#include "plan/pass_plan.h"
+#include "registry/rxinc5.h"
 #include "results/closure_analysis.h"
 #include "results/impossible_changes.h"
 #include "results/shock_check.h"
@@ -91,7 +91,7 @@ Alterations Simulation::alterations() const {
 /// The reports of the model, from the updated data and the results of the whole simulation. The first pass
 /// also finds what a UDC file holds.
 void Simulation::runReports() {
-  const bool reports = options.postSimulation && hasReports();
+  const bool reports = options.postSimulation && rxinc5::hasReports();
   if (!reports && coefficientFiles.udc.empty()) return;
   constexpr std::pair<PassKind, std::string_view> passes[] = {
       {PassKind::UpdatedData,

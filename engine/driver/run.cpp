@@ -21,6 +21,7 @@
 #include "registry/auxiliary_files.h"
 #include "registry/kgbas1.h"
 #include "registry/rxinc1.h"
+#include "registry/rxinc5.h"
 #include "setup/options.h"
 #include "setup/start.h"
 #include "statements/storage.h"
@@ -48,7 +49,7 @@ void describeProgram() {
 
 /// The model's reports come from the results and the updated data of a simulation.
 void tellMissingReports() {
-  if (setup::options.simulation || !hasReports()) return;
+  if (setup::options.simulation || !rxinc5::hasReports()) return;
   if (!rxinc1::pgdsim()) {
     return warn("W-Postsim actions will be ignored (no Eq etc)",
                 "%%WARNING. \n    There are no EQUATIONs or UPDATEs so the postsim\n     statements will be "

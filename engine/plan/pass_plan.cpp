@@ -199,7 +199,3 @@ void klcdpd(bool hasClosure) {
   say("\n %% Stopping because are no actions to carry out.");
   fail("E-No actions to carry out");
 }
-
-bool hasReports() {
-  return std::ranges::count(rxinc5::igpostsim, true) > 0;
-}

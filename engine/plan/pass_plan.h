@@ -9,6 +9,3 @@ void kgrftd();
 /// Tells what the run can do; stops one that has nothing to do. hasClosure: there is a closure to check at
 /// least.
 void klcdpd(bool hasClosure);
-
-/// Whether the model has statements that run after a simulation.
-bool hasReports();

@@ -12,7 +12,6 @@
 #include "dataio/display_file.h"
 #include "dataio/model_identity.h"
 #include "extra/extra_statements.h"
-#include "plan/pass_plan.h"
 #include "registry/assertions.h"
 #include "registry/rxinc1.h"
 #include "registry/rxinc5.h"
@@ -146,7 +145,7 @@ void nameCoefficientFiles(const std::string& root) {
     fail("E-Old/new SLC name clash");
   }
   if (udc) coefficientFiles.udc = root + ".udc";
-  coefficientFiles.withReports = options.postSimulation && hasReports();
+  coefficientFiles.withReports = options.postSimulation && rxinc5::hasReports();
   if (avc) coefficientFiles.avc = root + ".avc";
 }
 

@@ -67,7 +67,8 @@ inline Store<DataFileNames> afn;      ///< actual names by logical file
 inline Store<StatementKind> igtp;
 inline int numig() { return igtp.size(); }
 inline Store<bool> doig;              ///< whether this pass runs it
-inline Store<bool> igpostsim;
+inline Store<bool> igpostsim;         ///< whether it runs after a simulation
+inline bool hasReports() { return std::ranges::count(igpostsim, true) > 0; }
 inline Store<int> iglno;              ///< line in the model's description
 inline Store<int> igfile;             ///< file of the description, as kgbas1::kmdfiles lists them; 0 for none
 inline Store<int> igtbn;              ///< number among the statements of its kind
