@@ -7,6 +7,7 @@
 #include <iterator>
 #include <set>
 
+#include "read_model_data.h"
 #include "read_model_order.h"
 #include "read_model_statements.h"
 #include "support/failure.h"
@@ -213,6 +214,7 @@ Model readModel(const std::vector<std::filesystem::path>& files, bool forNewton)
   requireValues(model, reader);
   reader.checkOtherMappings();
   completeEquations(model);
+  checkData(model);
   arrange(model, reader.marks());
   collectIndexNames(model);
   return model;

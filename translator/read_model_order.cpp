@@ -131,7 +131,6 @@ class Ordinals {
 }  // namespace
 
 void arrange(Model& model, const Marks& marks) {
-  checkData(model);
   for (std::vector<Statement>* stage : {&model.formulas, &model.backsolves, &model.updates}) {
     for (Statement& statement : *stage) Ordinals().number(statement);
   }
