@@ -20,6 +20,13 @@ const StorageRow* find(std::span<const StorageRow> rows, int number) {
   return row != rows.end() && row->number == number ? &*row : nullptr;
 }
 
+/// The row of a coefficient, which must be there.
+const StorageRow& rowOf(std::span<const StorageRow> rows, int coefficient) {
+  const StorageRow* row = find(rows, coefficient);
+  require(row != nullptr, "E-Unexpected CSNO");
+  return *row;
+}
+
 Extents sizesNow(const StorageRow& row) {
   Extents sizes;
   for (int k = 1; k <= row.rank; ++k) {
@@ -69,10 +76,9 @@ void setModel(const Model& m) {
 
 void ssal1c(int c) {
   Routine here{"SSAL1C"};
-  const StorageRow* row = find(model().coefficients, c);
-  require(row != nullptr, "E-Unexpected CSNO");
-  require(!row->array.view(), "E-Coefficient has its array already");
-  allocate(Quantity::Coefficient, *row, kgincf::initialvalue);
+  const StorageRow& row = rowOf(model().coefficients, c);
+  require(!row.array.view(), "E-Coefficient has its array already");
+  allocate(Quantity::Coefficient, row, kgincf::initialvalue);
 }
 
 void ssalac() {
@@ -83,16 +89,12 @@ void ssalac() {
 }
 
 void emptyCoefficient(int c) {
-  const StorageRow* row = find(model().coefficients, c);
-  require(row != nullptr, "E-Unexpected CSNO");
-  allocate(Quantity::Coefficient, *row, kgincf::initialvalue);
+  allocate(Quantity::Coefficient, rowOf(model().coefficients, c), kgincf::initialvalue);
 }
 
 View ssctp(int c) {
   Routine here{"SSCTP"};
-  const StorageRow* row = find(model().coefficients, c);
-  require(row != nullptr, "E-Unexpected CSNO");
-  return viewOf(*row);
+  return viewOf(rowOf(model().coefficients, c));
 }
 
 View ssvtp(int v) {
@@ -103,9 +105,7 @@ View ssvtp(int v) {
 
 View ssutp(int c) {
   Routine here{"SSUTP"};
-  const StorageRow* row = find(model().updatedValues, c);
-  require(row != nullptr, "E-Unexpected CSNO");
-  return viewOf(*row);
+  return viewOf(rowOf(model().updatedValues, c));
 }
 
 void ssalvc() {

@@ -15,7 +15,7 @@ inline float initialvalue = 0;  ///< what new arrays of coefficients hold
 void ssal1c(int c);
 /// The same for all coefficients but those of the reports after the simulation.
 void ssalac();
-/// Takes all its values from a coefficient.
+/// Empties a coefficient: it holds what new arrays do.
 void emptyCoefficient(int c);
 
 /// The values of a coefficient, of a variable, and of an updated coefficient (its change, then its new
