@@ -1,4 +1,4 @@
 #pragma once
 
-/// Shows all sets with their elements, and the maps of all subsets, as debug switch 141 asks for.
+/// Shows all sets with their elements, and the maps of all subsets.
 void reportSets();

@@ -3,7 +3,7 @@
 
 #include "multistep/solution.h"
 
-/// After each step, as debug switches 131 and 133 ask for.
+/// After each step.
 void reportStep(const SolutionParts& results);
-/// At its end, as debug switch 132 asks for.
+/// At its end.
 void reportApproximateRun(const SolutionParts& results);

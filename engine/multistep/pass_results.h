@@ -1,5 +1,5 @@
 #pragma once
-// The results of single passes in the Extrapolation Accuracy file, which debug switch 1 asks for.
+// The results of single passes in the Extrapolation Accuracy file.
 
 #include "multistep/accuracy_file.h"
 #include "multistep/solution.h"

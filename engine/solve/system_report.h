@@ -2,5 +2,5 @@
 
 #include "solve/pass_system.h"
 
-/// Shows the linear system of a pass, with what debug switches 72, 73, 170 and 206 ask for.
+/// Shows of the linear system of a pass what the user asks for.
 void reportSystem(const PassSystem& system, const RightSides& right);
