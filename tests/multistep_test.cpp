@@ -62,11 +62,10 @@ TEST(Multistep, ThreeResultsAreExtrapolatedAndJudged) {
   using enum Convergence;
   const Calculations gragg{{2, 4, 6}, 3, Method::Gragg, 0}, euler{{1, 2, 3}, 3, Method::Euler, 0};
   for (const Case& c : std::initializer_list<Case>{
-           {gragg, {275, 291.7857f, 296.0894f}, FairlyConfident, 2, 299.8013},           // X +100%
-           {gragg, {20.97403f, 20.99345f, 20.99709f}, Confident, 5, 21.00001},           // X +10%
-           {gragg, {-75, -74.64285f, -74.79076f}, OscillatingConverging, 2, -74.79076},  // X -50%: no
-                                                                                         // pattern, so the
-                                                                                         // last counts
+           {gragg, {275, 291.7857f, 296.0894f}, FairlyConfident, 2, 299.8013},  // X +100%
+           {gragg, {20.97403f, 20.99345f, 20.99709f}, Confident, 5, 21.00001},  // X +10%
+           // X -50%: no pattern, so the last counts
+           {gragg, {-75, -74.64285f, -74.79076f}, OscillatingConverging, 2, -74.79076},
            {euler, {100, 101.2f, 101.82f}, FairlyConfident, 2, 103.39},
            {euler, {100, 101, 101.9f}, MonotonicConverging, 2, 101.9},
            {euler, {7, 7.00002f, 7.00006f}, MonotonicClose, 5, 7.0000267},

@@ -101,8 +101,8 @@ class ModelReader : public language::StatementReader {
   int gapVariable_ = 0;  ///< takes what equations in levels lack; 0 for none
   language::ZeroDivide zeroDivide_;
   std::set<int> valued_;  ///< coefficients that have got values
-  std::map<std::pair<int, std::size_t>, std::set<int>>
-      reached_;            ///< elements that have got them, by coefficient and argument
+  /// Elements that have got them, by coefficient and argument.
+  std::map<std::pair<int, std::size_t>, std::set<int>> reached_;
   std::set<int> checked_;  ///< mappings whose values have been checked
   Marks marks_;
 };

@@ -239,8 +239,8 @@ class TablePrinter {
   const TableLayout& layout_;
   const Section& section_;
   const std::vector<T>& values_;
-  std::vector<int>
-      varying_;  ///< the argument that runs down the rows, the one that runs along them, then others
+  /// The argument that runs down the rows, the one that runs along them, then others.
+  std::vector<int> varying_;
   int rows_ = 1, columns_ = 1;
   std::int64_t start_ = 0;  ///< of the matrix that is being printed
   int width_ = 0, perBlock_ = 0;

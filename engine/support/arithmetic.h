@@ -49,8 +49,8 @@ struct FirstFault {
 };
 
 inline std::string currentaction;  ///< what it does, for example: formula for coefficient "V1PUR"
-inline std::string
-    currentaction2;          ///< where it stands, for example: at line 220 in the KMD file "land.model"
+/// Where it stands, for example: at line 220 in the KMD file "land.model".
+inline std::string currentaction2;
 inline int currentigno = 0;  ///< its number among the statements
 inline StatementKind currentigtp = StatementKind::None;
 inline int currentline = 0;      ///< its line in the KMD file

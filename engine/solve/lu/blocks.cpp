@@ -13,8 +13,8 @@ void findBlocks(const Matrix& matrix, const std::vector<int>& columnOf, std::vec
                 std::vector<int>& starts) {
   const int n = matrix.size;
   constexpr int done = std::numeric_limits<int>::max();
-  std::vector<int> visited, lowest, next, open,
-      path;  // visited: 0 not yet, else when; done in a complete block
+  std::vector<int> visited;  // 0 not yet, else when; done in a complete block
+  std::vector<int> lowest, next, open, path;
   allocation::assign(visited, n, 0);
   allocation::resize(lowest, n);
   allocation::resize(next, n);
