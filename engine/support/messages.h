@@ -10,6 +10,8 @@
 #include <type_traits>
 #include <vector>
 
+#include "support/failure.h"
+
 namespace messages {
 
 /// One value as users see it: numbers without blanks, reals with eight digits after a first one or in all,
@@ -66,8 +68,6 @@ template <class... Values>
 std::string filled(messages::Text<std::type_identity_t<Values>...> text, const Values&... values) {
   return messages::fill(text.text, {messages::shown(values)...});
 }
-
-void noteWarning(std::string_view code);
 
 /// Tells a warning, which begins with "%%WARNING", and counts it under its code, for example
 /// warn("W-SLC file not used", "\n %%WARNING. The SLC file '{}' is not used.", name).
