@@ -50,8 +50,7 @@ std::string methodLine(const SimulationMethod& simulation) {
                 isNewtons ? "Newton's method" : nameOf(simulation.method).phrase);
 }
 
-}  // namespace
-
+/// The lines of the history of a file.
 std::vector<std::string> kgwhs(FileKind kind, const SimulationMethod& simulation) {
   std::vector<std::string> lines{filled("This {} file was created", nameOf(kind)),
                                  " " + ovtdc() + " by the program",
@@ -68,6 +67,8 @@ std::vector<std::string> kgwhs(FileKind kind, const SimulationMethod& simulation
   for (std::string& line : lines) line = line.substr(0, lineLength);
   return lines;
 }
+
+}  // namespace
 
 har::Layout resultLayout() {
   if (!debugs("bare layout")) return har::Layout::HeaderArray;

@@ -18,9 +18,6 @@ struct SimulationMethod {
 
 enum class FileKind { UpdatedData, Equations, Results, CoefficientValues, OtherValues };
 
-/// The lines of the history of a file.
-std::vector<std::string> kgwhs(FileKind kind, const SimulationMethod& simulation);
-
 /// In which layout the run writes its Solution, Equations, Environment and LU files. Fails when that has no
 /// names for the elements of so many sets.
 har::Layout resultLayout();

@@ -16,11 +16,11 @@ std::string localTime(const char* format) {
   char text[64];
   return {text, std::strftime(text, sizeof text, format, &parts)};
 }
-}  // namespace
 
 std::string ovdate() {
   return upperCase(localTime("%d-%b-%Y"));
 }
+}  // namespace
 
 std::string ovtime() {
   return localTime("%H:%M:%S");

@@ -5,9 +5,8 @@
 #include <string>
 #include <string_view>
 
-/// Now, for example "at 14:05:09 on 05-MAR-2013"; the date alone, "05-MAR-2013"; the time alone.
+/// Now, for example "at 14:05:09 on 05-MAR-2013"; the time alone.
 std::string ovtdc();
-std::string ovdate();
 std::string ovtime();
 
 using Moment = std::chrono::steady_clock::time_point;

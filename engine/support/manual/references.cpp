@@ -44,6 +44,16 @@ std::optional<LocalManual> findManual() {
   return {};
 }
 
+/// A date as readers like it: 10 October 2011. Empty when it is none.
+std::string ovmrcdps(int date) {
+  constexpr std::array months = {"January", "February", "March",     "April",   "May",      "June",
+                                 "July",    "August",   "September", "October", "November", "December"};
+  const std::string digits = std::to_string(date);
+  const int month = date / 100 % 100;
+  if (digits.size() != 8 || month < 1 || month > 12) return {};
+  return digits.substr(6) + ' ' + months[month - 1] + ' ' + digits.substr(0, 4);
+}
+
 }  // namespace
 
 void manreftt(KnownTopic known) {
@@ -116,15 +126,6 @@ std::optional<Edition> ovreadhtmmanrefs(std::istream& manual) {
   std::getline(manual, line);
   if (line.find("EndHelpIDs") == std::string::npos) return {};
   return edition;
-}
-
-std::string ovmrcdps(int date) {
-  constexpr std::array months = {"January", "February", "March",     "April",   "May",      "June",
-                                 "July",    "August",   "September", "October", "November", "December"};
-  const std::string digits = std::to_string(date);
-  const int month = date / 100 % 100;
-  if (digits.size() != 8 || month < 1 || month > 12) return {};
-  return digits.substr(6) + ' ' + months[month - 1] + ' ' + digits.substr(0, 4);
 }
 
 }  // namespace ovmanref

@@ -51,7 +51,4 @@ struct Edition {
 /// table that is damaged.
 std::optional<Edition> ovreadhtmmanrefs(std::istream& manual);
 
-/// A date as readers like it: 10 October 2011. Empty when it is none.
-std::string ovmrcdps(int date);
-
 }  // namespace ovmanref
