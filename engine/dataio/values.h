@@ -15,7 +15,7 @@ enum class ValueKind { Current, Updated };
 std::vector<float> kgcuvtv(Named array, ValueKind which = ValueKind::Current);
 std::vector<float> kgcuvtv(const Section& section, ValueKind which = ValueKind::Current);
 
-/// The levels values that belong to a variable before the simulation; nothing when it has none.
+/// The levels values that belong to a variable as the data are now; nothing when it has none.
 std::optional<std::vector<float>> levelsOf(int variable);
 
 /// The values of an integer coefficient or set mapping.

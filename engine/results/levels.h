@@ -10,7 +10,8 @@ struct Levels {
   std::vector<float> before, after;
 };
 
-/// Takes the levels before the simulation from the data, after the formulas of the first pass.
+/// Takes the levels from the data as they are now; after the formulas of the first pass these are the ones
+/// before the simulation.
 Levels kgorlv(const std::vector<ResultVariable>& variables);
 /// Works out those after it.
 void kgfnlv(const std::vector<ResultVariable>& variables, const Solution& result, Levels& levels);
