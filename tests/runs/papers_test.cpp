@@ -15,7 +15,8 @@ class Papers : public EconomyRun {
   }
 
   /// Types the commands of a page that begin so, in a folder whose build/ has the programs.
-  static Ending type(const std::string& page, const std::string& beginning) {
+  Ending type(const std::string& page, const std::string& beginning) const {
+    std::filesystem::create_directory_symlink(project / "tools", "tools");
     std::filesystem::create_directories("build");
     for (const char* folder : {"model", "country"}) {
       std::filesystem::create_directory_symlink(
@@ -117,13 +118,11 @@ TEST_F(Papers, TheReadmesCommandsWorkAsTyped) {
     std::filesystem::copy(file, std::filesystem::path("build/sample") / file);
   write("build/sample/sample.cmf", contentOf(SAMPLE));
   simulate(PROGRAM, contentOf(SAMPLE));
-  std::filesystem::copy("run.xac", "build/sample/sample.xac");
-  std::filesystem::create_directory_symlink(project / "tools", "tools");
+  std::filesystem::copy("run.txt", "build/sample/sample.txt");
   const Ending ending = type(readme, "cd build/sample");
   EXPECT_EQ(ending.status, 0);
-  EXPECT_THAT(ending.told, testing::HasSubstr("sample        mine\n"));
+  EXPECT_THAT(ending.told, testing::ContainsRegex("sample +mine\n(.*\n)+ .*H_FGT..headcount"));
   EXPECT_THAT(ending.told, testing::HasSubstr("(The program has completed without error.)"));
-  EXPECT_THAT(contentOf("build/sample/mine.xac"), testing::HasSubstr("real GDP"));
 }
 
 TEST_F(Papers, ACountryOfOnesOwnGoesFromTablesToASimulation) {
@@ -132,7 +131,7 @@ TEST_F(Papers, ACountryOfOnesOwnGoesFromTablesToASimulation) {
   std::filesystem::copy(SAMPLE, "model/sample.cmf");
   const Ending ending = type(contentOf("country/README.md"), "cd country");
   EXPECT_EQ(ending.status, 0);
-  EXPECT_THAT(contentOf("country/sample.xac"), testing::HasSubstr("real GDP")) << ending.told;
+  EXPECT_THAT(ending.told, testing::HasSubstr("real GDP"));
   EXPECT_THAT(contentOf("country/sample.log"), testing::Not(testing::HasSubstr("%%")));
 
   std::istringstream checks(contentOf("country/checks.txt"));
