@@ -136,11 +136,8 @@ void Country::makeHouseholds() {
   auto& names = economy.sets["HOU"];
   for (int h = 0; h < groups_; ++h) {
     const int region = h % 3, town = h / 3 % 2, rich = h / 6 % 2, round = h / 12;
-    std::string name =
-        std::string(regions[region]).substr(0, 5) + (town ? "town" : "farm") + (rich ? "top" : "low");
-    if (round > 0)
-      name = std::string(regions[region]).substr(0, 2) + (town ? "town" : "farm") + (rich ? "top" : "low") +
-             std::to_string(round + 1);
+    const std::string name = std::string(regions[region]).substr(0, 2) + (town ? "town" : "farm") +
+                             (rich ? "top" : "low") + std::to_string(round + 1);
     names.push_back(name.size() <= 12 ? name : "group" + std::to_string(h + 1));
     const int place = h % 12;
     const bool needy = place == 0 || place == 4 || place == 8 || place == 9;

@@ -100,15 +100,15 @@ TEST_F(Papers, TheReadmeTellsTheResultsOfTheSample) {
           rounded(har::Reader("poverty.har").reals("NEW").values[0], "%.1f"))));
 }
 
-TEST_F(Papers, AllClosuresThatTheSampleRemarksWork) {
-  const std::string sample = contentOf(SAMPLE), remark = "\n!   swap";
-  int closures = 0;
-  for (std::size_t at = 0; (at = sample.find(remark, at + 1)) != std::string::npos; ++closures) {
+TEST_F(Papers, AllStatementsThatTheSampleRemarksWork) {
+  const std::string sample = contentOf(SAMPLE), remark = "\n!   ";
+  int remarks = 0;
+  for (std::size_t at = 0; (at = sample.find(remark, at + 1)) != std::string::npos; ++remarks) {
     std::string other = sample;
     other[at + 1] = ' ';
     simulate(PROGRAM, other);
   }
-  EXPECT_GT(closures, 0);
+  EXPECT_GT(remarks, 0);
 }
 
 TEST_F(Papers, TheReadmesCommandsWorkAsTyped) {
