@@ -3,6 +3,7 @@
 
 #include "multistep/updated_data.h"
 
+#include "dataio/section.h"
 #include "multistep/range_test.h"
 #include "registry/components.h"
 #include "registry/rxinc1.h"
@@ -17,31 +18,33 @@
 
 namespace {
 
-/// The logical file that a coefficient's updated values go to; one more than there are for data that come
-/// from none, two more for those that the file of updated initial data takes.
-Store<int> fileOfCoefficient() {
-  Store<int> file(rxinc1::numcs(), rxinc5::numfl() + 1);
-  for (const axs::DataStatement& statement : axs::updateWrites()) {
-    if (statement.number == 0) continue;
-    if (statement.file > 0) file(statement.number) = statement.file;
-    if (statement.file == 0 && setup::options.saveUpdatedInitial)
-      file(statement.number) = rxinc5::numfl() + 2;
+/// The logical files that a coefficient's updated values go to, each part to its own; one more than there are
+/// for data that come from none, two more for those that the file of updated initial data takes.
+std::vector<int> filesOf(CoefficientNo coefficient, std::size_t values) {
+  std::vector<int> files(values, rxinc5::numfl() + 1);
+  for (const axs::DataStatement& s : axs::updateWrites()) {
+    if (s.number != coefficient.number) continue;
+    const bool isInitial = s.file == 0 && setup::options.saveUpdatedInitial;
+    const int file = s.file > 0 ? s.file : rxinc5::numfl() + (isInitial ? 2 : 1);
+    const Section section = sectionOf(coefficient, s.over, s.elements);
+    putInto(section, std::vector<int>(section.count(), file).data(), files.data());
   }
-  return file;
+  return files;
 }
 
 /// Extrapolates the values of one coefficient. True when an arithmetic problem must end the run.
 bool extrapolate(int coefficient, const extrapolation::Calculations& calculations,
-                 std::span<const DataVersion> made, std::vector<float>& values, AccuracyTally& tally) {
+                 std::span<const DataVersion> made, std::vector<float>& values, Store<AccuracyTally>& files) {
   values.resize(made.front().values(coefficient).size());
   std::array<const float*, 3> results{};
   for (std::size_t k = 0; k < made.size(); ++k) results[k] = made[k].values(coefficient).data();
+  const std::vector<int> file = filesOf(CoefficientNo{coefficient}, values.size());
   bool problem = false;
   for (std::size_t i = 0; i < values.size(); ++i) {
     if (made.size() == 3) {
       const std::array three{results[0][i], results[1][i], results[2][i]};
       const extrapolation::Verdict verdict = extrapolation::kgtds(calculations, three, false);
-      tally.add(verdict);
+      files(file[i]).add(verdict);
       if (debugs("updated values")) {
         say(" {}: {} figures agree, code {}.",
             kgcvac(CoefficientNo{coefficient}, static_cast<std::int64_t>(i) + 1), verdict.figures,
@@ -102,12 +105,11 @@ ExtrapolatedData kgudex(const extrapolation::Calculations& calculations, std::sp
   say("\n (Beginning the update after the extrapolation.)");
   ExtrapolatedData result;
   result.data.values.resize(made.front().values.size());
-  const Store<int> file = fileOfCoefficient();
   Store<AccuracyTally> files(rxinc5::numfl() + 2);
   bool problem = false;
   for (int c = 1; c <= result.data.values.size(); ++c) {
     if (made.front().values(c).empty()) continue;
-    problem |= extrapolate(c, calculations, made, result.data.values(c), files(file(c)));
+    problem |= extrapolate(c, calculations, made, result.data.values(c), files);
     putOnBound(c, result.data.values(c));
     result.inRange &= kgcuv(c, result.data.values(c), Tested::Extrapolated);
   }

@@ -105,10 +105,11 @@ TEST_F(DataForms, TextDataThatNoUpdateChangesStandOnIntermediateFiles) {
   }
 }
 
-/// Prices come from a formula, but have a file of their own.
+/// Prices come from a formula, but have a file of their own. Of SPARE only a part stands on a file.
 TEST_F(DataForms, AccuracyIsToldOfTheFileThatTheDataGoTo) {
   const Ending ending = runWith({"food", "food", "other"}, "SUI = yes ;\n", "gragg ;\nsteps = 2 4 6");
-  EXPECT_THAT(ending.told, HasSubstr("NEXT SUMMARY IS FOR UPDATED DATA FROM LOGICAL FILE UPD"));
+  for (const char* file : {"DATA FROM LOGICAL FILE UPD", "FORMULA INITIAL DATA FILE"})
+    EXPECT_THAT(ending.told, HasSubstr(std::string("NEXT SUMMARY IS FOR UPDATED ") + file));
 }
 
 TEST_F(DataForms, TheTerminalTellsWhatToType) {
