@@ -170,6 +170,14 @@ std::optional<FinishedCalculation> Simulation::solveCalculation() {
     if (kgpf1.pass > 1) takeUpdatedData();
     if (!servants_.check() || !solvePass(calculation)) return {};
   }
+  // The first calculation tells: what only others miss at the end is chance.
+  if (const int lost = kgpf1.calculation == 1 ? calculation.variableWithoutEnd() : 0; lost > 0) {
+    say("\n %% The equations have no solution where this calculation ends:\n"
+        "  rounding alone decides how large {} is there.",
+        rxinc1::vcnam(lost));
+    if (!options.automatic.on) fail("E-No solution at the end");
+    return {};
+  }
   if (!isServant_) {
     ovrelaps(filled("Elapsed time {} after-first-LU-decomp part of this {}-pass calculation is:",
                     options.servants > 0 ? "for master to do" : "to do", kgpf1.passes),

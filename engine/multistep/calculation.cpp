@@ -2,13 +2,16 @@
 
 #include "multistep/calculation.h"
 
+#include <algorithm>
 #include <cmath>
+#include <limits>
 
 #include "registry/components.h"
 #include "registry/rxinc1.h"
 #include "support/arithmetic.h"
 #include "support/failure.h"
 #include "support/messages.h"
+#include "support/run_position.h"
 
 namespace {
 
@@ -73,6 +76,29 @@ bool Calculation::add(const Solution& pass, std::size_t part, const ResultVariab
     if (!std::isfinite(results[c])) problem |= failsIn(variable, c);
   }
   return !problem;
+}
+
+int Calculation::variableWithoutEnd() const {
+  if (method_ != Method::Gragg) return 0;
+  constexpr double most = 0.01;  // part of its level by which rounding may move a result
+  const double rounding = std::numeric_limits<float>::epsilon() * steps_ / kgpf1.length;  // of the last step
+  const Solution &before = before_.front(), &reached = results_.front();
+  // Percentage changes start from a level of 100. That of other changes isn't known: the largest of them so
+  // far stands for it, since what begins late in a simulation is sound.
+  double largest = 100;
+  for (const ResultVariable& variable : variables_) {
+    if (variable.type == Measure::Percent) continue;
+    for (int i = variable.start; i < variable.start + variable.components; ++i)
+      largest = std::max<double>(largest, std::abs(before[i]));
+  }
+  for (const ResultVariable& variable : variables_) {
+    for (int i = variable.start; i < variable.start + variable.components; ++i) {
+      const double level =
+          variable.type == Measure::Percent ? std::max<double>(100, std::abs(before[i])) : largest;
+      if (std::abs(reached[i] - before[i]) * rounding > most * level) return variable.number;
+    }
+  }
+  return 0;
 }
 
 void kgcbs2(const std::vector<ResultVariable>& variables, const Solution& whole, const Solution& subinterval,

@@ -14,6 +14,11 @@ class Calculation {
   /// far.
   void kgcbsl(const SolutionParts& pass);
 
+  /// The last pass of Gragg's method solves the equations that hold at the end. Where these have no solution,
+  /// rounding alone decides how large the results become, and all calculations can agree in it. Answers a
+  /// variable with such results; 0 if there is none.
+  int variableWithoutEnd() const;
+
   int steps() const { return steps_; }
   int passes() const { return passesOf(method_, steps_); }
   const SolutionParts& results() const { return results_; }

@@ -135,11 +135,20 @@ TEST_F(AutomaticAccuracyRun, SellsAllThatIsInStore) {
 }
 
 TEST_F(AutomaticAccuracyRun, RefusesAnEndWithoutASolution) {
-  const Ending ending = run(CROWD, "run",
-                            "exogenous delRoom ;\nrest endogenous ;\nshock delRoom = -1 ;\n"
-                            "verbal description = No room;\nautomatic accuracy = yes ;\n");
-  EXPECT_EQ(ending.status, 1);
-  EXPECT_THAT(ending.told, HasSubstr("E-Insufficient accuracy"));
+  const std::string closure =
+      "exogenous delRoom delFood ;\nrest endogenous ;\nverbal description = A crowd;\nsteps = 3 5 7 ;\n";
+  for (const auto& [shock, code] :
+       {std::pair{"delRoom = -1 ;\nautomatic accuracy = yes ;\n", "E-Insufficient accuracy"},
+        {"delFood = -1 ;\nautomatic accuracy = yes ;\n", "E-Insufficient accuracy"},
+        {"delFood = -1 ;\n", "E-No solution at the end"}}) {
+    const Ending ending = run(CROWD, "run", closure + "shock " + shock);
+    EXPECT_EQ(ending.status, 1) << shock;
+    EXPECT_THAT(ending.told, HasSubstr(code)) << shock;
+  }
+  // A little is enough.
+  SolutionReader solution =
+      simulate(CROWD, closure + "shock delFood = -0.9999 ;\nautomatic accuracy = yes ;\n");
+  EXPECT_NEAR(solution.changes("price")[0] / 1e6, 1, 0.01);
 }
 
 TEST_F(AutomaticAccuracyRun, PassesByWhereThereIsNoSolution) {
