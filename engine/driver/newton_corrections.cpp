@@ -32,6 +32,16 @@ bool isLarge(const std::vector<ResultVariable>& variables, const Solution& corre
   });
 }
 
+/// The shocks that are whole in every pass, since they close the gaps that the one before has left.
+PassShocks gapShocks() {
+  PassShocks shocks(1, std::vector<float>(rxinc1::totcol));
+  for (const Shock& shock : closure::shocks) {
+    if (rxinc1::vctp(shock.variable) != Measure::Latest) continue;
+    shocks.front()[rxinc1::colbf(shock.variable) + shock.component - 1] = shock.value;
+  }
+  return shocks;
+}
+
 }  // namespace
 
 /// Adds the correction to the shocks of a pass.
@@ -42,16 +52,6 @@ PassShocks Simulation::withCorrection(PassShocks shocks) const {
   }
   if (closure::shocks.components().has(newtonVariable_, 1)) fail("E-Newton variable should not be shocked");
   shocks.front()[rxinc1::colbf(newtonVariable_)] = 1;
-  return shocks;
-}
-
-/// The shocks that are whole in every pass, since they close the gaps that the one before has left.
-PassShocks Simulation::gapShocks() {
-  PassShocks shocks(1, std::vector<float>(rxinc1::totcol));
-  for (const Shock& shock : closure::shocks) {
-    if (rxinc1::vctp(shock.variable) != Measure::Latest) continue;
-    shocks.front()[rxinc1::colbf(shock.variable) + shock.component - 1] = shock.value;
-  }
   return shocks;
 }
 

@@ -90,7 +90,6 @@ class Simulation {
 
   // Only in models for Newton's method:
   PassShocks withCorrection(PassShocks shocks) const;
-  static PassShocks gapShocks();
   bool correct(Calculation& calculation, bool isLastStep);
   void forgetCorrection(SolutionParts& step) const;
   void tellErrors(Pass& pass);
