@@ -202,6 +202,8 @@ void nameRunFiles() {
   if (options.displays && rxinc5::numds() > 0) {
     const bool isGivenName = isGiven("display file");
     displayFile.name = nameOf("Display file", "display file =", "") + (isGivenName ? "" : ".dis");
+  } else if (const auto stem = kgcmrt()) {
+    enterFile(FileUse::NotMade, "the Display file", *stem + ".dis");
   }
   enterRunFiles();
   constexpr std::string_view longestEnding = "-assert-arith-fail-ms2.har";

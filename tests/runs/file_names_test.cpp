@@ -236,11 +236,14 @@ TEST_F(FileNames, AreOnlyWhatStandsForAFile) {
   const std::string shock = "shock need = uniform 10 ;\nsteps = 2 ;\n";
   simulate(MARKET, commands(shock + "udc file = yes ;\n"));
   write("run.cmf",
-        commands(shock + "identifier = data on file after.har ;\nsubtotal need = see file run.sl4 ;\n"));
+        commands(shock +
+                 "NDS = yes ;\nidentifier = data on file after.har ;\nsubtotal need = see file run.sl4 ;\n"));
   const Ending silent = start({"-cmf", "run.cmf", "-los", "run.log"});
   EXPECT_EQ(silent.status, 0);
   EXPECT_EQ(silent.told, "");
-  EXPECT_THAT(contentOf("run.log"), HasSubstr("of an earlier run:\n    'run.udc' (the UDC file)"));
+  EXPECT_THAT(
+      contentOf("run.log"),
+      HasSubstr("of an earlier run:\n    'run.dis' (the Display file)\n    'run.udc' (the UDC file)\n"));
 }
 
 TEST_F(FileNames, OfALogFileThatARunNeverCameToCheckLeaveOtherFilesAlone) {
