@@ -254,8 +254,9 @@ TEST_F(ShockTest, AreRefusedWithAReason) {
   for (const Case& one : std::initializer_list<Case>{
            {"", "E-No shock statements", "At least one shock must be specified"},
            {"shock p = uniform 1 ;", "E-Unexpected input in non-recovery mode",
-            "No components of 'p' are exogenous"},
-           {"shock x 1 3 = 1 1 ;", "E-Unexpected input in non-recovery mode", "is not exogenous",
+            "Hence none can be chosen to be shocked.\n  [A \"swap\" can make it exogenous"},
+           {"shock x 1 3 = 1 1 ;", "E-Unexpected input in non-recovery mode",
+            "it cannot be chosen to be shocked.\n  [A \"swap\" can",
             "exogenous t 2 x 1 2 delB f ; rest endogenous ;\n"},
            {"shock t = 1 2 ;", "E-Too few shock values", "found only 2"},
            {"shock t = 1000000000*2 ;", "E-Too many shock values", "found at least 1000000000"},
@@ -392,6 +393,9 @@ TEST_F(ShockTest, ShowTheWrongStatementWithAMarkUnderTheWrongWord) {
                       shown = told.rfind('\n', line - 1);
     EXPECT_EQ(told.substr(shown + mark - line, one.marked.size()), one.marked) << told;
     EXPECT_THAT(told, HasSubstr("in line 2 of")) << one.statement;
+    if (one.statement.starts_with("subtotal")) {
+      EXPECT_THAT(told, testing::Not(HasSubstr("\"swap\""))) << one.statement;
+    }
   }
 }
 

@@ -96,8 +96,9 @@ std::vector<int> clcmpa(const std::vector<NamedArguments::Argument>& arguments, 
   const std::vector<int>& sets = rxinc1::vcstn(variable);
   if (arguments.size() != sets.size()) {
     refuse("E-Unexpected input in non-recovery mode",
-           "\n Expected {} arguments for variable '{}',\n but found {}.", sets.size(),
-           rxinc1::vcnam(variable), arguments.size());
+           "\n Expected {} arguments for variable '{}',\n but found {}.\n"
+           " [An argument is one element or a set of them.]",
+           sets.size(), rxinc1::vcnam(variable), arguments.size());
   }
   std::vector<int> components{1};
   int stride = 1;
@@ -257,13 +258,17 @@ Change cai1v2(const Choice& choice, std::string_view what, Selection& selection,
     tellFate(v);
     leaveUnchanged();
   }
-  // A subtotal may name variables without shocks.
-  const bool needsSome =
-      choice.all ? selection.components(v) > 0 && what != "summed over" : !choice.components.empty();
+  const bool isSubtotal = what == "summed over";  // which may name variables without shocks
+  const bool needsSome = choice.all ? selection.components(v) > 0 && !isSubtotal : !choice.components.empty();
+  const auto refuseStatus = [&] {
+    if (amongWhat == "exogenous" && !isSubtotal && !ovcm::isBeingMade)
+      say(" [A \"swap\" can make it exogenous in place of another variable.]");
+    leaveUnchanged();
+  };
   if (among && among->count(v) == 0 && needsSome) {
     cmsep();
     say("\n No components of '{}' are {}.\n Hence none can be chosen to be {}.", name, amongWhat, what);
-    leaveUnchanged();
+    refuseStatus();
   }
 
   std::vector<int> chosen = choice.components;
@@ -277,7 +282,7 @@ Change cai1v2(const Choice& choice, std::string_view what, Selection& selection,
     cmsep();
     say("\n {} [this is component number {}] is not\b {}\n  and so it cannot be chosen to be {}.",
         kgcvac(VariableNo{v}, c), c, amongWhat, what);
-    leaveUnchanged();
+    refuseStatus();
   }
 
   Change change{.chosen = static_cast<int>(chosen.size())};
