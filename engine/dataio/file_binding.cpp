@@ -72,10 +72,18 @@ void notNeeded(const Role& role, int file) {
       role.phrase, rxinc5::fllnam(file));
 }
 
+/// Takes all statements of a kind, each of which names a version of a logical file. A dialogue drops those of
+/// a file where one is wrong.
+void takeEach(Phrase phrase, std::size_t nameAt, const std::function<void(const Instruction&)>& take) {
+  while (const Instruction* const statement = cmgnck(phrase)) {
+    if (!accepted([&] { take(*statement); })) drop(filled("{} {}", phrase, statement->word(nameAt)));
+  }
+}
+
 /// Takes the names that the Command file gives for one version of the files.
 void takeNames(const Role& role) {
-  while (const Instruction* statement = cmgnck(role.phrase)) {
-    const int file = logicalFile(*statement, role);
+  takeEach(role.phrase, role.nameAt, [&role](const Instruction& statement) {
+    const int file = logicalFile(statement, role);
     const std::string& logicalName = rxinc5::fllnam(file);
     std::string& name = rxinc5::afn(file).*role.name;
     reach(role.nameAt);
@@ -85,11 +93,12 @@ void takeNames(const Role& role) {
              logicalName);
     }
     if (!name.empty()) {
+      name.clear();  // a dialogue asks which it is
       refuse(role.twice,
              "\n %% Name of {} version of file '{}'\n  has been specified twice on the Command file.",
              role.version, logicalName);
     }
-    name = nameIn(*statement, role);
+    name = nameIn(statement, role);
     if (role.name == original.name && rxinc5::fltyp(file) == FileOrigin::ForUpdates) {
       say("\n %% For information only. Logical file '{}' is only to hold updated values.", logicalName);
       notNeeded(role, file);
@@ -107,7 +116,7 @@ void takeNames(const Role& role) {
       notNeeded(role, file);
       name.clear();
     }
-  }
+  });
 }
 
 [[noreturn]] void failUnnamed(std::string_view what, std::string_view statement, std::string_view code) {
@@ -124,6 +133,7 @@ struct UsedFile {
   std::string purpose;      ///< as in "it is the data file BASE"
   std::string kind;         ///< as in "The name of the original file with logical name 'BASE'"
   Renewed renewed = Renewed::Never;
+  bool isText = false;
 };
 
 /// Shocks can come from a new file when the ordinary writes of the run make all of it. It may replace what an
@@ -143,9 +153,12 @@ UsedFile versionOf(int file, UsedFile::Version version) {
   constexpr std::string_view kinds[] = {"original", "output", "updated", "intermediate"};
   const std::string& name = rxinc5::fllnam(file);
   const auto which = static_cast<std::size_t>(version);
-  return {version, name, std::string(purposes[which]) + name,
+  return {version,
+          name,
+          std::string(purposes[which]) + name,
           filled("{} file with logical name '{}'", kinds[which], name),
-          version == UsedFile::Version::New && canHoldShocks(file) ? Renewed::ShockData : Renewed::Never};
+          version == UsedFile::Version::New && canHoldShocks(file) ? Renewed::ShockData : Renewed::Never,
+          rxinc5::flfm(file) != FileForm::HeaderArray};
 }
 
 UsedFile originalOf(int file) {
@@ -248,24 +261,27 @@ std::string textFileOrTerminal(const std::function<bool(const std::string&)>& ca
   fail("E-File not opened");
 }
 
-/// Asks for a file that the run can use beside those it has, and makes the answer a statement. The terminal
-/// has none.
-void askForName(const std::string& phrase, bool isText, const UsedFile& wanted) {
+/// Proves that the run can use a file of this name beside those it has.
+void tryFile(const UsedFile& wanted, const std::string& name) {
+  enter(wanted, name);
+  if (wanted.version != UsedFile::Version::Original) return;
+  std::error_code ignored;  // what comes through a pipe comes once
+  if (!wanted.isText) {
+    har::Reader trial(name);
+  } else if (!fs::is_fifo(name, ignored) && !TextFile().open(name, TextFile::Mode::Read)) {
+    fail("E-File not opened");
+  }
+}
+
+/// Asks for a file that the run can use, and makes the answer a statement in the place of one that was wrong.
+/// The terminal has none.
+void askForName(const std::string& phrase, const UsedFile& wanted) {
+  drop(phrase);
   const bool isRead = wanted.version == UsedFile::Version::Original;
-  const auto canUse = [&](const std::string& answer) {
-    return accepted([&] {
-      const std::string name = fileNameIn(quotedName(answer));
-      enter(wanted, name);
-      if (isRead && isText) {
-        std::error_code ignored;  // what comes through a pipe comes once
-        if (!fs::is_fifo(name, ignored) && !TextFile().open(name, TextFile::Mode::Read))
-          fail("E-File not opened");
-      } else if (isRead) {
-        har::Reader trial(name);
-      }
-    });
+  const auto canUse = [&wanted](const std::string& answer) {
+    return accepted([&] { tryFile(wanted, fileNameIn(quotedName(answer))); });
   };
-  const bool mayBeTerminal = isText && isRead;
+  const bool mayBeTerminal = wanted.isText && isRead;
   const std::string name = mayBeTerminal ? textFileOrTerminal(canUse) : opsfl(canUse).value_or("");
   if (name.empty() && mayBeTerminal) {
     const std::size_t place = ovcm::statements.size() + 1;
@@ -277,6 +293,16 @@ void askForName(const std::string& phrase, bool isText, const UsedFile& wanted) 
   if (name.empty())
     fail(isRead ? "E-Unable to open original data file" : "E-Unable to open updated data file");
   readStatements(phrase + " = " + quotedName(name) + " ;");
+}
+
+/// Sees to it that a dialogue has a name for a version of a file. That of a statement is tried while another
+/// can be asked for.
+void settleName(const Role& role, int file, const UsedFile& wanted) {
+  std::string& name = rxinc5::afn(file).*role.name;
+  if (!name.empty() && (!settings.askAgain || accepted([&] { tryFile(wanted, name); }))) return;
+  name.clear();
+  askForName(filled("{} {}", role.phrase, wanted.logicalName), wanted);
+  takeNames(role);
 }
 
 /// The reports after the simulation read their items or sets from this file, or write to it.
@@ -304,12 +330,12 @@ void bindOriginals(bool startsFromEquations) {
       name.clear();  // nothing is written to it, so a file of that name stays as it is
       continue;
     }
-    if (rxinc5::flstat(f) == NamedBy::Model) name = rxinc5::flanam(f);
     const std::string& logicalName = rxinc5::fllnam(f);
-    if (name.empty() && ovcm::isBeingMade) {
+    if (rxinc5::flstat(f) == NamedBy::Model) {
+      name = rxinc5::flanam(f);
+    } else if (ovcm::isBeingMade) {
       tellHeading(isNew ? "NEW" : "ORIGINAL", logicalName);
-      askForName("file " + logicalName, rxinc5::flfm(f) != FileForm::HeaderArray, originalOf(f));
-      takeNames(original);
+      settleName(original, f, originalOf(f));
       if (name.empty()) continue;
     }
     if (name.empty() && startsFromEquations && !isNew && !isUsedByReports(f)) continue;
@@ -351,11 +377,16 @@ void bindOther(std::string& name, bool isWanted, const OtherData& data) {
   messages::write("\n FILE TO CONTAIN UPDATED VERSIONS OF DATA\n  " + std::string(data.heading), {});
   const UsedFile file{UsedFile::Version::Updated, phrase, "the " + phrase,
                       "updated terminal or formula initial file"};
-  if (!isGiven(data.phrase) && ovcm::isBeingMade) askForName(phrase, false, file);
-  const std::optional<std::string> given = takeWord(statement);
-  if (!given) failUnnamed(filled("the file to hold updated versions of {}", data.what), phrase, data.code);
-  name = fileNameIn(*given);
-  enter(file, name);
+  const auto takeName = [&] {
+    const std::optional<std::string> given = takeWord(statement);
+    if (!given) failUnnamed(filled("the file to hold updated versions of {}", data.what), phrase, data.code);
+    name = fileNameIn(*given);
+    enter(file, name);
+  };
+  if (ovcm::isBeingMade && !isGiven(data.phrase)) askForName(phrase, file);
+  if (accepted(takeName)) return;
+  askForName(phrase, file);
+  takeName();
 }
 
 void bindUpdated() {
@@ -365,11 +396,7 @@ void bindUpdated() {
     const std::string& logicalName = rxinc5::fllnam(f);
     std::string& name = rxinc5::afn(f).updated;
     tellHeading("UPDATED VERSION OF", logicalName);
-    if (name.empty() && ovcm::isBeingMade) {
-      askForName("updated file " + logicalName, rxinc5::flfm(f) != FileForm::HeaderArray,
-                 versionOf(f, UsedFile::Version::Updated));
-      takeNames(updated);
-    }
+    if (ovcm::isBeingMade) settleName(updated, f, versionOf(f, UsedFile::Version::Updated));
     if (name.empty()) {
       failUnnamed(filled("updated data file with logical name '{}'", logicalName),
                   "updated file " + logicalName, "E-One updated data file not named");
@@ -406,17 +433,18 @@ std::string stemOfExtraData(const std::vector<std::string>& taken) {
 /// stays in memory, so that other names of intermediate files aren't needed.
 void bindIntermediate() {
   Store<std::string> stems(rxinc5::numfl());
-  while (const Instruction* statement = cmgnck("intermediate file")) {
-    std::string& stem = stems(logicalFile(*statement, updated));
+  takeEach("intermediate file", updated.nameAt, [&stems](const Instruction& statement) {
+    std::string& stem = stems(logicalFile(statement, updated));
     if (!stem.empty()) {
+      stem.clear();
       reach(updated.nameAt);
       refuse(
           "E-Intermediate file name specified twice",
           "\n %% Name of intermediate version of file '{}'\n  has been specified twice on the Command file.",
-          statement->word(updated.nameAt));
+          statement.word(updated.nameAt));
     }
-    stem = nameIn(*statement, updated);
-  }
+    stem = nameIn(statement, updated);
+  });
   const std::optional<std::string> extra = takeWord("intermediate extra data =");
   if (options.sup == Kept::None) return giveBack("intermediate");
   const auto calculations = options.steps.size();

@@ -118,19 +118,16 @@ void askForCommandFile(CommandLine& line) {
 void withAnswers(Questions questions, const std::function<void()>& part, bool isAsked) {
   for (; ovcm::isBeingMade; isAsked = false) {
     if (!isAsked) questions();
-    const std::vector<Instruction> statements = ovcm::statements;
+    const std::vector<Instruction> before = ovcm::statements;
     const Options options = setup::options;
     if (accepted(part)) return;
 
     setup::options = options;
-    std::vector<Instruction> kept;
-    for (std::size_t i = 0; i < statements.size(); ++i) {
-      if (ovcm::statements[i].taken == statements[i].taken) kept.push_back(statements[i]);
-    }
-    const bool anyRefused = kept.size() < statements.size();
-    for (std::size_t i = 0; i < kept.size(); ++i) kept[i].number = static_cast<int>(i) + 1;
-    ovcm::statements = kept;
-    if (!anyRefused) typeStatements("statements that you want to add");
+    drop([&before](const Instruction& statement) {
+      const auto place = static_cast<std::size_t>(statement.number) - 1;
+      return place >= before.size() || statement.taken != before[place].taken;
+    });
+    if (ovcm::statements.size() == before.size()) typeStatements("statements that you want to add");
     say("\n Please make your choice again.");
   }
   part();

@@ -187,6 +187,20 @@ void giveBack(Phrase phrase) {
   for (Instruction& statement : ovcm::statements) statement.taken &= !begins(statement, words);
 }
 
+void drop(const std::function<bool(const Instruction&)>& isRefused) {
+  for (ovcm::Remark& remark : ovcm::remarks) {
+    const auto end = ovcm::statements.begin() + static_cast<std::ptrdiff_t>(remark.before) - 1;
+    remark.before -= std::count_if(ovcm::statements.begin(), end, isRefused);
+  }
+  std::erase_if(ovcm::statements, isRefused);
+  int number = 0;
+  for (Instruction& statement : ovcm::statements) statement.number = ++number;
+}
+
+void drop(const std::string& words) {
+  drop([&words](const Instruction& statement) { return begins(statement.text, words + ' '); });
+}
+
 bool isGiven(Phrase phrase) {
   return std::ranges::any_of(ovcm::statements, [words = wordsOf(phrase)](const Instruction& statement) {
     return !statement.taken && begins(statement, words);

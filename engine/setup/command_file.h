@@ -3,6 +3,7 @@
 // The file is read once; nobody reads it again. A statement that was taken is not found a second time.
 
 #include <filesystem>
+#include <functional>
 #include <initializer_list>
 #include <optional>
 #include <string>
@@ -82,6 +83,10 @@ std::vector<const Instruction*> takeAll(std::initializer_list<Phrase> phrases);
 
 /// Statements that begin with the phrase can be taken once more.
 void giveBack(Phrase phrase);
+
+/// Removes refused statements from the Command file that is being made: by a test, or by their first words.
+void drop(const std::function<bool(const Instruction&)>& isRefused);
+void drop(const std::string& words);
 
 /// Whether a statement that nobody has taken begins with the phrase.
 bool isGiven(Phrase phrase);

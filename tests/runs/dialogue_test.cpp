@@ -94,6 +94,33 @@ TEST_F(DialogueTest, RefusedAnswersLeaveNoTrace) {
   EXPECT_THAT(ending.told.substr(ending.told.rfind(told)), testing::StartsWith(told + "0.1000"));
 }
 
+/// A name in a statement is judged as one that is typed where it is asked for.
+TEST_F(DialogueTest, WrongNamesOfDataFilesAreAskedForAgain) {
+  struct Case {
+    std::string statements, answers, told;
+  };
+  for (const Case& one : std::initializer_list<Case>{
+           {"file DATA = none.har ;\nupdated file DATA = after.har ;\n", "market.har\n",
+            "It seems that the file"},
+           {"updated file DATA = after.har ;\nfile DATA = answers ;\n", "market.har\n",
+            "is damaged, or isn't"},
+           {"file DATA = market.har ;\nupdated file DATA = market.har ;\n", "after.har\n",
+            "it is the data file"},
+           {"file \"MY DATA\" = market.har ;\nupdated file DATA after.har ;\n", files,
+            "Unknown logical file name"},
+           {"file data = none.har ;\nfile DATA = market.har ;\nupdated file DATA = after.har ;\n",
+            "market.har\n", "specified twice"},
+       }) {
+    const Ending ending = answer(
+        MARKET, start + "solution file = mine ;\n" + one.statements + closure + "j\n\n" + one.answers + end);
+    EXPECT_EQ(ending.status, 0) << ending.told;
+    EXPECT_THAT(ending.told, HasSubstr(one.told));
+    const std::string made = contentOf("market.cmf");
+    EXPECT_THAT(made, HasSubstr("solution file = mine ;")) << made;
+    EXPECT_EQ(run(MARKET, "again", made).status, 0) << made;
+  }
+}
+
 TEST_F(DialogueTest, NoResultTakesThePlaceOfTheShocks) {
   write("after.har", "2 real ;\n10 20\n");
   write("needs.txt", "2 real ;\n10 20\n");
