@@ -112,29 +112,34 @@ void askForCommandFile(CommandLine& line) {
   if (!name) return;
   line.commandFile = ovcm::commandFile = *name;
   ovcm::isBeingMade = true;
-  withAnswers(askOptions, openNamedLog);
+  typeStatements("statements that you know already");
+  withAnswers(nullptr, openNamedLog);
 }
 
-void withAnswers(Questions questions, const std::function<void()>& part, bool isAsked) {
-  for (; ovcm::isBeingMade; isAsked = false) {
-    if (!isAsked) questions();
+void withAnswers(Questions questions, const std::function<void()>& part) {
+  while (ovcm::isBeingMade) {
+    const int typed = static_cast<int>(ovcm::statements.size());
+    if (questions) questions();
     const std::vector<Instruction> before = ovcm::statements;
     const Options options = setup::options;
     if (accepted(part)) return;
 
     setup::options = options;
-    drop([&before](const Instruction& statement) {
+    const auto isRefused = [&before](const Instruction& statement) {
       const auto place = static_cast<std::size_t>(statement.number) - 1;
       return place >= before.size() || statement.taken != before[place].taken;
-    });
-    if (ovcm::statements.size() == before.size()) typeStatements("statements that you want to add");
+    };
     say("\n Please make your choice again.");
+    bool mustType = std::ranges::none_of(ovcm::statements, isRefused);
+    for (const Instruction& statement : ovcm::statements) {
+      if (statement.number > typed || !isRefused(statement)) continue;
+      say(" (The {} is dropped.)", nameOf(statement));
+      mustType = true;  // the questions may not bring it back
+    }
+    drop(isRefused);
+    if (mustType) typeStatements("statements that you want to add");
   }
   part();
-}
-
-void askOptions() {
-  typeStatements("statements that you know already");
 }
 
 namespace {

@@ -12,7 +12,6 @@ void askForCommandFile(CommandLine& line);
 
 /// Asks for statements that a part of the run needs and that aren't there yet.
 using Questions = void (*)();
-void askOptions();
 void askSolution();
 void askClosure();
 void askShocks();
@@ -20,8 +19,9 @@ void askResults();
 void askDescription();
 
 /// Carries out a part of the run that takes statements. While the Command file is being made the user is
-/// asked for them before, unless he has been, and again if they are refused.
-void withAnswers(Questions questions, const std::function<void()>& part, bool isAsked = false);
+/// asked for them before, and again if they are refused. What he has typed without being asked is then told,
+/// so that he can type it again; some parts know no other questions.
+void withAnswers(Questions questions, const std::function<void()>& part);
 
 /// The last question has been answered: the Command file is written.
 void writeCommandFile();

@@ -63,7 +63,7 @@ void setUp(const std::filesystem::path& auxiliaryStem, const std::vector<std::st
   CommandLine line = ovstrt(words, identification);
   askForCommandFile(line);
   readInstructions(line);
-  withAnswers(askOptions, kgopcf, true);
+  withAnswers(nullptr, kgopcf);
   settings.signature = loadAuxiliaryFiles(auxiliaryStem, model().creation, model().checksums);
   kgpeac();
   describeProgram();

@@ -58,7 +58,8 @@ TEST_F(DialogueTest, AnswersMakeACommandFileThatGivesTheSameResults) {
                          "m\n"
                          "2 or 4\n2, 4 ! steps\ny\n0.1 0.2\n0.2\n"
                          "none.har\ny\n/dev/null\ny\nmarket.har\n"  // no such file, and none that can be data
-                         "market.har\n\nafter.har\n" +              // that one is in use
+                         "market.har\n\nafter.har\n"                // that one is in use
+                         "\n" +
                          end);
   EXPECT_EQ(ending.status, 0) << ending.told;
   for (const char* told :
@@ -87,9 +88,12 @@ TEST_F(DialogueTest, AnswersMakeACommandFileThatGivesTheSameResults) {
 
 TEST_F(DialogueTest, RefusedAnswersLeaveNoTrace) {
   const std::string takenBack = "log\nafter.har\n-log\nrpt\nafter.har\n-rpt\n";
-  const Ending ending = answer(MARKET, takenBack + start + "log file = market.har ;\n\n" + closure +
-                                           "m\n2 5\n\n0.3\n" + "m\n2 4\n\n\n" + files + end);
+  const std::string wrong = "log file = market.har ;\n\n", accuracy = "automatic accuracy = yes ;\n";
+  const Ending ending = answer(MARKET, takenBack + start + wrong + accuracy + closure + "m\n2 5\n\n0.3\n" +
+                                           accuracy + "\nm\n2 4 6\n\n\n" + files + end);
   EXPECT_EQ(ending.status, 0) << ending.told;
+  EXPECT_THAT(ending.told, HasSubstr("(The statement \"automatic accuracy = yes ;\" is dropped.)"));
+  EXPECT_THAT(contentOf("market.cmf"), HasSubstr(accuracy));
   const std::string told = "Value of Harwell parameter U to be used is  ";
   EXPECT_THAT(ending.told.substr(ending.told.rfind(told)), testing::StartsWith(told + "0.1000"));
 }
