@@ -65,7 +65,7 @@ void setUp(const std::filesystem::path& auxiliaryStem, const std::vector<std::st
   readInstructions(line);
   withAnswers(nullptr, kgopcf);
   settings.signature = loadAuxiliaryFiles(auxiliaryStem, model().creation, model().checksums);
-  kgpeac();
+  withAnswers(nullptr, kgpeac);
   describeProgram();
   withAnswers(askSolution, [] {
     kgondf();

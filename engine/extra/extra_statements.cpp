@@ -76,8 +76,9 @@ void addTransfer(const language::Statement& statement) {
   extraStatements.emplace_back(Transfer{rxinc5::numtr()});
 }
 
-/// Enters what a statement has added to the model in the registry.
-void enterNew(const language::Model& model, std::size_t firstStatement, const Instruction& source) {
+/// Enters in the registry what a Command file has added to the model. sources tells where each statement
+/// stands there; the model's own come first and have none.
+void enterNew(const language::Model& model, const std::vector<const Instruction*>& sources) {
   using namespace rxinc5;
   for (std::size_t i = numfl(); i < model.files.size(); ++i) {
     language::FileDeclaration file = model.files[i];
@@ -94,7 +95,8 @@ void enterNew(const language::Model& model, std::size_t firstStatement, const In
     language::enter(model.subsets[i]);
     ssmpst.push_back(0);
   }
-  for (std::size_t i = firstStatement; i < model.formulas.size(); ++i) {
+  for (std::size_t i = 0; i < model.formulas.size(); ++i) {
+    if (!sources[i]) continue;
     const language::Statement& statement = model.formulas[i];
     if (statement.kind == Kind::Set) {
       const language::SetDeclaration& set = numbered(model.sets, statement.number);
@@ -107,7 +109,7 @@ void enterNew(const language::Model& model, std::size_t firstStatement, const In
     } else if (statement.kind == Kind::Transfer) {
       addTransfer(statement);
     } else {
-      addOutput(model, statement, source);
+      addOutput(model, statement, *sources[i]);
     }
   }
 }
@@ -154,6 +156,7 @@ void kgpeac() {
   language::Scanner scanner("", language::Dialect::CommandFile);
   Reader reader(model, scanner);
   bool ok = true;
+  std::vector<const Instruction*> sources(model.formulas.size());
   const int subsets = rxinc5::numss();
   const auto statements =
       takeAll({"xfile", "xset", "xsubset", "xwrite", "xdisplay", "xtransfer", "xpostsim"});
@@ -161,7 +164,6 @@ void kgpeac() {
     const std::string& keyword = statement->words.front();
     scanner = language::Scanner(statement->text, language::Dialect::CommandFile, keyword.size());
     const auto read = std::ranges::find(keywords, keyword, [](const auto& one) { return one.first; })->second;
-    const std::size_t firstStatement = model.formulas.size();
     for (const language::Complaint& mistake : reader.mistakesIn([&] { (reader.*read)(); })) {
       takeUp(*statement);
       reach(1, mistake.position);
@@ -169,13 +171,14 @@ void kgpeac() {
       language::tell(mistake);
       ok = false;
     }
-    if (ok) enterNew(model, firstStatement, *statement);
+    sources.resize(model.formulas.size(), statement);
   }
   if (!ok) {
     say("\n %% Stopping because errors have been found in\n"
         "  the \"extra\" Kelmar-like statements on the Command file.");
     fail("E-Errors found in \"extra\" statements on Command file");
   }
+  enterNew(model, sources);
   if (debugs("extra statements")) {
     const auto count = [&statements](std::string_view keyword) {
       return std::ranges::count(statements, keyword,

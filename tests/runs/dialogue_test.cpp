@@ -125,6 +125,16 @@ TEST_F(DialogueTest, WrongNamesOfDataFilesAreAskedForAgain) {
   }
 }
 
+TEST_F(DialogueTest, AddedStatementsWithAMistakeAreTypedAgain) {
+  const std::string file = "xfile (new) MORE \"more.har\" ;\n",
+                    write = "xwrite (postsim) x to file MORE header \"X\" ;\n";
+  const Ending ending = answer(MARKET, start + file + "xwrite nothing to file MORE header \"X\" ;\n" +
+                                           closure + file + write + "\nj\n\n" + files + end);
+  EXPECT_EQ(ending.status, 0) << ending.told;
+  EXPECT_THAT(ending.told, HasSubstr("Unknown coefficient"));
+  EXPECT_EQ(har::Reader("more.har").reals("X").values, SolutionReader("market.sl4").changes("x"));
+}
+
 TEST_F(DialogueTest, NoResultTakesThePlaceOfTheShocks) {
   write("after.har", "2 real ;\n10 20\n");
   write("needs.txt", "2 real ;\n10 20\n");
