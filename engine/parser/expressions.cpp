@@ -248,9 +248,31 @@ Expression ExpressionReader::joined(int rank) {
   }
 }
 
+/// Relations that lead an index from one set to another. Those of the reports come last, since the simulation
+/// doesn't know them.
+bool ExpressionReader::leads(int from, int to, std::vector<int>& chain) const {
+  return subsetChain(model_, from, to, chain, false) || subsetChain(model_, from, to, chain);
+}
+
+/// Makes of an index or a mapping the position of its element in another set, if that holds all of its own.
+bool ExpressionReader::findIn(int set, Expression& position) const {
+  Argument found;
+  found.index = position.index;
+  if (!isIndex(position)) {
+    found.index = position.arguments[0].index;
+    if (position.arguments[0] != found) return false;  // only an index over all that it maps
+    found.mapping = position.number;
+  }
+  if (!leads(setOf(position), set, found.subsets)) return false;
+  position = node(Kind::Element, {});
+  position.number = set;
+  position.arguments.push_back(std::move(found));
+  return true;
+}
+
 /// The right side of a comparison. An index or a mapping can be compared with an element by name, a mapping
-/// also with a number.
-Expression ExpressionReader::compared(const Expression& left) {
+/// also with a number. Where one set holds the other, elements are looked for in the larger one.
+Expression ExpressionReader::compared(Expression& left) {
   const int set = setOf(left);
   const Token first = scanner_.peek();
   if (first.kind == Token::Kind::Quoted) {
@@ -262,10 +284,12 @@ Expression ExpressionReader::compared(const Expression& left) {
   }
   Expression right = joined(Sum);
   const int other = setOf(right);
-  if (set != other && ((set && other) || isIndex(left) || isIndex(right)))
-    throw Complaint{first.position,
-                    "An index can be compared only with elements of its set.\n  $POS of it is a number."};
-  return right;
+  const bool areElements = set && other;
+  if (set == other || !(areElements || isIndex(left) || isIndex(right))) return right;
+  if (areElements && (findIn(other, left) || findIn(set, right))) return right;
+  throw Complaint{first.position,
+                  "An index can be compared only with elements of its set or of a subset,\n"
+                  "  which \"Subset A is subset of B;\" declares. $POS of it is a number."};
 }
 
 Expression ExpressionReader::operand(int rank) {
@@ -415,8 +439,7 @@ Argument ExpressionReader::argument(int wantedSet) {
   }
   const std::string what = result.mapping ? "index expression" : filled("index \"{}\"", index);
   if (const auto mixed = mixedPeriods(model_, set, wantedSet, what, token.position)) throw *mixed;
-  if (subsetChain(model_, set, wantedSet, result.subsets, false) ||
-      subsetChain(model_, set, wantedSet, result.subsets)) {
+  if (leads(set, wantedSet, result.subsets)) {
     result.offset = offset(result.mapping ? 0 : set, wantedSet, std::string(index));
     return result;
   }

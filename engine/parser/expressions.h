@@ -66,7 +66,9 @@ class ExpressionReader {
 
  private:
   Expression joined(int rank);
-  Expression compared(const Expression& left);
+  bool leads(int from, int to, std::vector<int>& chain) const;
+  bool findIn(int set, Expression& position) const;
+  Expression compared(Expression& left);
   Expression operand(int rank);
   Expression unjoined(int rank);
   Expression called(const Token& word);

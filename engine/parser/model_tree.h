@@ -55,7 +55,7 @@ struct Expression {
     Coefficient,  ///< number and arguments
     Variable,     ///< number and arguments
     Position,     ///< the position of an index in its set, as a whole number
-    Element,      ///< the position of a named element (one argument), to compare an index or a mapping with
+    Element,      ///< the position of an element (one argument) in a set, to compare it with others
     Bracket,      ///< one operand: keeps what it holds together, also within a SUM
     Negate,
     Add,
