@@ -127,8 +127,8 @@ void checkFormulasOfData(const Model& model) {
     const auto found = data.find(one.number);
     if (!runsInEveryPass(one) || found == data.end()) continue;
     say("{}:{}: '{}' holds data (see {}:{}), which\n  this formula would change in every pass.\n"
-        "  Give the result to a coefficient of its own. Or write \"Formula (initial)\": that\n"
-        "  changes the data once in each run, also those that the last run has updated.",
+        "  Give the result to a coefficient of its own. Or write \"Formula (initial)\":\n"
+        "  that changes the data once in each run, also those that the last run has updated.",
         one.source.file, one.source.line, numbered(model.coefficients, one.number).name, found->second.file,
         found->second.line);
     fail("E-Formula for data");

@@ -116,7 +116,8 @@ std::vector<int> ModelReader::declaredSets(const std::vector<Index>& indices, co
 }
 
 void ModelReader::requireNew(std::string_view array, std::size_t position) const {
-  if (arrayNamed(model_, array)) throw Complaint{position, filled("'{}' is declared already.", array)};
+  if (arrayNamed(model_, array))
+    throw Complaint{position, filled("'{}' is declared already. Capitals don't count.", array)};
   if (isFunction(array)) throw Complaint{position, filled("'{}' is the name of a function.", array)};
 }
 
@@ -499,7 +500,12 @@ void ModelReader::update() {
   assignment(statement);
   end();
   auto& coefficient = numbered(model_.coefficients, statement.number);
-  if (coefficient.updated) throw Complaint{position, filled("'{}' is updated already.", coefficient.name)};
+  if (coefficient.updated) {
+    throw Complaint{position,
+                    filled("'{}' is updated already.\n  One update can add up all changes, also of a"
+                           " part: IF(condition, change).",
+                           coefficient.name)};
+  }
   if (coefficient.parameter)
     throw Complaint{position, filled("'{}' is a parameter and can't be updated.", coefficient.name)};
   if (coefficient.type == DataType::Whole) {

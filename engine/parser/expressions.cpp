@@ -173,7 +173,7 @@ int ExpressionReader::indexNamed(std::string_view name) const {
 
 int ExpressionReader::bind(const Token& name, int set) {
   if (indexNamed(name.text)) {
-    throw Complaint{name.position, " Index is already active."};
+    throw Complaint{name.position, " Index is already active.\n  [Give this one another name.]"};
   }
   if (!std::isalpha(static_cast<unsigned char>(name.text[0])))
     throw Complaint{name.position, " Index names must begin with a letter."};
