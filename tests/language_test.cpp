@@ -146,14 +146,15 @@ Formula (initial) (all,c,COM) SIZE(c) = 1;
 Formula (initial) (all,c,COM) PRICE(c) = 1;
 Formula (initial) (all,c,COM) TAX(c) = 0;
 Formula (initial) TOTAL = 2;
+Coefficient (all,c,COM) TAXED(c); Formula (all,c,COM) TAXED(c) = TAX(c);
 Equation (levels) E_TOTAL TOTAL = SUM(c,COM, SIZE(c)*(PRICE(c) + TAX(c)));
-Equation (levels) E_PRICE (all,c,COM) PRICE(c)^2/(1 + TAX(c)) - IF(TAX(c) > 0, TAX(c)/SIZE(c)) = TOTAL;
+Equation (levels) E_PRICE (all,c,COM) PRICE(c)^2/(1 + TAX(c)) - IF(TAXED(c) > 0, TAX(c)/SIZE(c)) = TOTAL;
 Equation (levels) E_TAX (all,c,COM) TAX(c)/SUM(d,COM, PRICE(d)) = 0.1;)");
   EXPECT_THAT(termsOf(model),
               ElementsAre("E_TOTAL (c,COM)-SIZE(c)*PRICE(c)/100 * p_PRICE(c)",
                           "E_TOTAL (c,COM)-SIZE(c) * c_TAX(c) record", "E_TOTAL TOTAL/100 * p_TOTAL",
                           "E_PRICE(c,COM) 1/(1 + TAX(c))*(2*PRICE(c))*PRICE(c)/100 * p_PRICE(c)",
-                          "E_PRICE(c,COM) -(PRICE(c)^2/(1 + TAX(c))^2) + IF(TAX(c) > 0, -1/SIZE(c)) * "
+                          "E_PRICE(c,COM) -(PRICE(c)^2/(1 + TAX(c))^2) + IF(TAXED(c) > 0, -1/SIZE(c)) * "
                           "c_TAX(c)",
                           "E_PRICE(c,COM) -TOTAL/100 * p_TOTAL",
                           "E_TAX(c,COM) (d,COM)-(TAX(c)/SUM(d2,COM, PRICE(d2))^2)*PRICE(d)/100 * "
@@ -301,6 +302,11 @@ TEST(Language, RefusesWhatItCannotTranslate) {
       {"Variable (levels) SIZE; Equation (levels) E_z SIZE = p(\"food\");", "'p' is a change, not a level"},
       {"Variable (levels) SIZE; Variable (change) tax; Equation (levels) E_z SIZE*(1 + tax) = 2;",
        "'tax' is a change, not a level"},
+      {"Variable (levels) SIZE; Formula (initial) SIZE = 1; Equation (levels) E_z SIZE = SUM(h,HOU, INCOME(h));",
+       "'INCOME' changes in the simulation"},
+      {"Variable (levels) SIZE; Formula (initial) SIZE = 1; Coefficient LEAST; Formula LEAST = SUM(h,HOU, INCOME(h)); "
+       "Complementarity (variable = SIZE, lower_bound = LEAST) low = SIZE - 2;",
+       "'LEAST' changes in the simulation"},
       {"Variable (levels) SIZE; Complementarity (variable = SIZE) low = 1;", "Expecting a bound"},
       {"Complementarity (variable = INCOME, lower_bound = 1) low = 1;", "needs a variable in levels"},
       {"Variable (levels) SIZE; Complementarity (variable = SIZE, lower_bound = 1) low = SPENT;",

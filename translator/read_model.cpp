@@ -214,7 +214,7 @@ Model readModel(const std::vector<std::filesystem::path>& files, bool forNewton)
   requireValues(model, reader);
   reader.checkOtherMappings();
   completeEquations(model);
-  checkData(model);
+  checkData(model, reader.constants());
   arrange(model, reader.marks());
   collectIndexNames(model);
   return model;

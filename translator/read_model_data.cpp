@@ -159,6 +159,25 @@ void checkOrderOfData(const Model& model) {
   }
 }
 
+/// Only the changes of its levels keep an equation in levels: whatever else changes would break it.
+void checkConstants(const Model& model, const std::map<int, SourceLine>& constants) {
+  std::set<int> changing;
+  const auto changes = [&changing](int number) { return changing.contains(number); };
+  for (const Statement& one : model.updates) changing.insert(one.number);
+  for (const Statement& one : model.formulas) {
+    if (runsInEveryPass(one) && std::ranges::any_of(translation::valuesIn(one.expression), changes))
+      changing.insert(one.number);
+  }
+  for (const auto& [number, source] : constants) {
+    if (!changes(number)) continue;
+    say("{}:{}: '{}' changes in the simulation, but this\n"
+        "  would take it for constant. Declare it by \"Variable (levels)\"; or give its\n"
+        "  first value to another coefficient, by \"Formula (initial)\", and use that.",
+        source.file, source.line, numbered(model.coefficients, number).name);
+    fail("E-Coefficient that changes in an equation in levels");
+  }
+}
+
 /// A header holds one array: where it comes from twice, the next run would read one of them for both.
 void checkUpdatedHeaders(const Model& model) {
   std::map<std::pair<int, std::string>, const Statement*> known;
@@ -192,11 +211,12 @@ bool staysAsRead(const Model& model, const Statement& write) {
 
 }  // namespace
 
-void checkData(const Model& model) {
+void checkData(const Model& model, const std::map<int, SourceLine>& constants) {
   checkTransfers(model);
   if (model.equations.empty()) return;  // there is only one pass
   checkFormulasOfData(model);
   checkOrderOfData(model);
+  checkConstants(model, constants);
 }
 
 void writeUpdatedData(Model& model, int routine) {

@@ -8,6 +8,7 @@
 #include "levels.h"
 #include "read_model_statements.h"
 #include "support/messages.h"
+#include "uses.h"
 
 using namespace language;
 
@@ -109,6 +110,9 @@ void ModelReader::linearise(Equation& equation, const Expression& levels, std::s
   } catch (Complaint& complaint) {
     complaint.position = position;
     throw;
+  }
+  for (const int used : translation::valuesIn(levels)) {
+    if (numbered(model_.coefficients, used).levelsOf == 0) constants_.insert({used, source_});
   }
   if (!gapVariable_) return;
   Submatrix& gap = equation.submatrices.emplace_back();

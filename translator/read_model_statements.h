@@ -27,6 +27,8 @@ class ModelReader : public language::StatementReader {
   void checkOtherMappings();
   const Marks& marks() const { return marks_; }
   bool hasValues(int coefficient) const { return valued_.contains(coefficient); }
+  /// Coefficients that equations in levels take for constant, and where one first does.
+  const std::map<int, language::SourceLine>& constants() const { return constants_; }
 
  private:
   struct Keyword;
@@ -99,6 +101,7 @@ class ModelReader : public language::StatementReader {
   int gapVariable(const std::string& name, Measure kind);
 
   int gapVariable_ = 0;  ///< takes what equations in levels lack; 0 for none
+  std::map<int, language::SourceLine> constants_;
   language::ZeroDivide zeroDivide_;
   std::set<int> valued_;  ///< coefficients that have got values
   /// Elements that have got them, by coefficient and argument.

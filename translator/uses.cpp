@@ -47,4 +47,15 @@ void Uses::add(const language::Statement& statement) {
   add(statement.expression);
 }
 
+std::vector<int> valuesIn(const language::Expression& expression) {
+  using Kind = language::Expression::Kind;
+  if (expression.kind == Kind::Coefficient) return {expression.number};
+  std::vector<int> values;
+  for (const language::Expression& operand : expression.operands) {
+    if (operand.kind >= Kind::Less) continue;
+    for (const int value : valuesIn(operand)) addOnce(values, value);
+  }
+  return values;
+}
+
 }  // namespace translation

@@ -21,4 +21,8 @@ struct Uses {
   void add(const language::Statement& statement);
 };
 
+/// The coefficients whose values an expression works with. Conditions only choose among them, anew in every
+/// pass.
+std::vector<int> valuesIn(const language::Expression& expression);
+
 }  // namespace translation
