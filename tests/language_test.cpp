@@ -446,7 +446,10 @@ Read SCALED from file DATA header "SCAL";
 Formula (initial) SCALED = SCALED/1000;
 Coefficient (all,c,COM) SHARED(c) # whose rest follows what is read #;
 Read SHARED("food") from file DATA header "SHRD";
-Formula (initial) SHARED("cloth") = 1 - SHARED("food");)");
+Formula (initial) SHARED("cloth") = 1 - SHARED("food");
+Coefficient FORCED # which another file may change for one run #;
+Read FORCED from file DATA header "FORC";
+Read (ifheaderexists) FORCED from file FIXED header "FORC";)");
   std::vector<std::string> stage;
   for (const Statement& one : model.updates) {
     const bool isUpdate = one.kind == Statement::Kind::Update;

@@ -197,16 +197,17 @@ void checkUpdatedHeaders(const Model& model) {
   }
 }
 
-/// Whether data that no update changes go back to where they were read, although a formula made others of
-/// them. The next run has the same formula, so it must find what this one found.
+/// Whether data that no update changes go back to where they were read, although a formula or another read
+/// made others of them. The next run has the same statements, so it must find what this one found.
 bool staysAsRead(const Model& model, const Statement& write) {
   const auto isItsRead = [&write](const Statement& one) {
     return isRead(one) && one.item == write.item && one.place.file == write.place.file && one.place.file > 0;
   };
-  const auto isItsFormula = [&write](const Statement& one) {
-    return one.kind == Statement::Kind::Formula && one.number == write.number;
+  const auto givesOthers = [&write](const Statement& one) {
+    const bool givesValues = isRead(one) || one.kind == Statement::Kind::Formula;
+    return givesValues && one.number == write.number && one.item != write.item;
   };
-  return std::ranges::any_of(model.formulas, isItsRead) && std::ranges::any_of(model.formulas, isItsFormula);
+  return std::ranges::any_of(model.formulas, isItsRead) && std::ranges::any_of(model.formulas, givesOthers);
 }
 
 }  // namespace
