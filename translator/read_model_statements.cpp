@@ -417,7 +417,10 @@ void ModelReader::formula() {
     throw Complaint{position, filled("'{}' is a parameter: only an initial formula can give it values.",
                                      coefficient.name)};
   statement.postSimulation = coefficient.postSimulation;
-  if (statement.postSimulation) statement.initial = false;  // the reports are worked out once anyway
+  if (statement.postSimulation && statement.initial)
+    throw Complaint{position, filled("'{}' is worked out after the simulation, from the new values.\n"
+                                     "  To keep the first ones declare it without \"(postsim)\".",
+                                     coefficient.name)};
   if (coefficient.type == DataType::Whole) requireWhole(statement.expression, coefficient.name, position);
   if (translation::usesLaterPeriods(statement))
     throw Complaint{position,
