@@ -90,6 +90,13 @@ bool isChange(const Expression& e) {
   }
 }
 
+bool addsPercentages(const language::Model& model, const Expression& e) {
+  if (e.kind == Kind::Variable) return numbered(model.variables, e.number).kind == Measure::Percent;
+  if (e.kind == Kind::Multiply || e.kind == Kind::Divide || e.kind >= Kind::Less) return false;
+  return std::ranges::any_of(e.operands,
+                             [&](const Expression& part) { return addsPercentages(model, part); });
+}
+
 bool usesLaterPeriods(const language::Statement& formula) {
   const auto isThere = [](const Argument& used, const Argument& given) {
     return used.index != given.index || used.offset <= given.offset;

@@ -24,6 +24,8 @@ bool givesAll(const language::Statement& statement);
 
 /// Whether each term of an expression has one factor that is 0 as long as no variable changes.
 bool isChange(const language::Expression& expression);
+/// Whether a term of a change is a percentage as it stands, and not that part of something.
+bool addsPercentages(const language::Model& model, const language::Expression& change);
 
 /// Whether a formula uses later periods of its own coefficient than it gives.
 bool usesLaterPeriods(const language::Statement& formula);

@@ -514,7 +514,9 @@ void ModelReader::update() {
   if (coefficient.type == DataType::Whole) {
     throw Complaint{position, filled("'{}' holds whole numbers, which can't be updated.", coefficient.name)};
   }
-  if (!translation::isChange(statement.expression))
+  const bool isPercentage = statement.updateKind == UpdateKind::Product &&
+                            translation::addsPercentages(model_, statement.expression);
+  if (isPercentage || !translation::isChange(statement.expression))
     throw Complaint{position,
                     "An update tells what is added, such as V*p/100 + V*x/100:\n"
                     "  one variable in each term, times coefficients."};
