@@ -147,9 +147,10 @@ Formula (initial) (all,c,COM) PRICE(c) = 1;
 Formula (initial) (all,c,COM) TAX(c) = 0;
 Formula (initial) TOTAL = 2;
 Coefficient (all,c,COM) TAXED(c); Formula (all,c,COM) TAXED(c) = TAX(c);
+Coefficient RATE; Formula RATE = TOTAL; Formula RATE = 0.1;
 Equation (levels) E_TOTAL TOTAL = SUM(c,COM, SIZE(c)*(PRICE(c) + TAX(c)));
 Equation (levels) E_PRICE (all,c,COM) PRICE(c)^2/(1 + TAX(c)) - IF(TAXED(c) > 0, TAX(c)/SIZE(c)) = TOTAL;
-Equation (levels) E_TAX (all,c,COM) TAX(c)/SUM(d,COM, PRICE(d)) = 0.1;)");
+Equation (levels) E_TAX (all,c,COM) TAX(c)/SUM(d,COM, PRICE(d)) = RATE;)");
   EXPECT_THAT(termsOf(model),
               ElementsAre("E_TOTAL (c,COM)-SIZE(c)*PRICE(c)/100 * p_PRICE(c)",
                           "E_TOTAL (c,COM)-SIZE(c) * c_TAX(c) record", "E_TOTAL TOTAL/100 * p_TOTAL",
@@ -265,7 +266,7 @@ TEST(Language, RefusesWhatItCannotTranslate) {
        "An update tells what is added"},
       {"Coefficient N; Read N from file DATA header \"N\"; Update N = SUM(c,COM, p(c)*p(c));",
        "An update tells what is added"},
-      {"Coefficient N; Read N from file DATA header \"N\"; Update N = N*p(\"food\")/100 - SUM(c,COM, p(c));",
+      {"Coefficient N; Read N from file DATA header \"N\"; Update N = N*p(\"food\")/100 - 0.5*SUM(c,COM, p(c));",
        "An update tells what is added"},
       {"Coefficient N; Read N from file DATA header \"N\"; Update N = N/100;",
        "An update tells what is added"},

@@ -7,6 +7,7 @@
 #include "parser/expressions.h"
 #include "support/messages.h"
 #include "support/numbers.h"
+#include "uses.h"
 
 namespace translation {
 namespace {
@@ -92,7 +93,8 @@ bool isChange(const Expression& e) {
 
 bool addsPercentages(const language::Model& model, const Expression& e) {
   if (e.kind == Kind::Variable) return numbered(model.variables, e.number).kind == Measure::Percent;
-  if (e.kind == Kind::Multiply || e.kind == Kind::Divide || e.kind >= Kind::Less) return false;
+  const bool isShare = e.kind == Kind::Multiply || e.kind == Kind::Divide;
+  if (e.kind >= Kind::Less || (isShare && !valuesIn(e).empty())) return false;
   return std::ranges::any_of(e.operands,
                              [&](const Expression& part) { return addsPercentages(model, part); });
 }

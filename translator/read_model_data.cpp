@@ -165,14 +165,19 @@ void checkConstants(const Model& model, const std::map<int, SourceLine>& constan
   const auto changes = [&changing](int number) { return changing.contains(number); };
   for (const Statement& one : model.updates) changing.insert(one.number);
   for (const Statement& one : model.formulas) {
-    if (runsInEveryPass(one) && std::ranges::any_of(translation::valuesIn(one.expression), changes))
+    if (!runsInEveryPass(one)) continue;
+    if (std::ranges::any_of(translation::valuesIn(one.expression), changes)) {
       changing.insert(one.number);
+    } else if (givesAll(one)) {
+      changing.erase(one.number);
+    }
   }
   for (const auto& [number, source] : constants) {
     if (!changes(number)) continue;
     say("{}:{}: '{}' changes in the simulation, but this\n"
-        "  would take it for constant. Declare it by \"Variable (levels)\"; or give its\n"
-        "  first value to another coefficient, by \"Formula (initial)\", and use that.",
+        "  would take it for constant. Declare it by \"Variable (levels)\", without an\n"
+        "  \"Update\"; or give its first value to another coefficient, by\n"
+        "  \"Formula (initial)\", and use that.",
         source.file, source.line, numbered(model.coefficients, number).name);
     fail("E-Coefficient that changes in an equation in levels");
   }

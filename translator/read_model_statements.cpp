@@ -419,7 +419,8 @@ void ModelReader::formula() {
   statement.postSimulation = coefficient.postSimulation;
   if (statement.postSimulation && statement.initial)
     throw Complaint{position, filled("'{}' is worked out after the simulation, from the new values.\n"
-                                     "  To keep the first ones declare it without \"(postsim)\".",
+                                     "  Leave out \"(initial)\"; or declare it without \"(postsim)\", to keep"
+                                     " the first ones.",
                                      coefficient.name)};
   if (coefficient.type == DataType::Whole) requireWhole(statement.expression, coefficient.name, position);
   if (translation::usesLaterPeriods(statement))
