@@ -121,7 +121,7 @@ TEST_F(Papers, TheReadmesCommandsWorkAsTyped) {
   std::filesystem::copy("run.txt", "build/sample/sample.txt");
   const Ending ending = type(readme, "cd build/sample");
   EXPECT_EQ(ending.status, 0);
-  EXPECT_THAT(ending.told, testing::ContainsRegex("sample +mine\n(.*\n)+ .*H_FGT..headcount"));
+  EXPECT_THAT(ending.told, testing::ContainsRegex("sample +mine\n(.*\n)+ .*H_FGT headcount"));
   EXPECT_THAT(ending.told, testing::HasSubstr("(The program has completed without error.)"));
 }
 
