@@ -76,7 +76,10 @@ void notNeeded(const Role& role, int file) {
 /// a file where one is wrong.
 void takeEach(Phrase phrase, std::size_t nameAt, const std::function<void(const Instruction&)>& take) {
   while (const Instruction* const statement = cmgnck(phrase)) {
-    if (!accepted([&] { take(*statement); })) drop(filled("{} {}", phrase, statement->word(nameAt)));
+    if (accepted([&] { take(*statement); })) continue;
+    const std::string words = filled("{} {}", phrase, statement->word(nameAt));
+    say(" (What begins with \"{}\" is dropped.)", words);
+    drop(words);
   }
 }
 
