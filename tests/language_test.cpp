@@ -267,7 +267,7 @@ TEST(Language, RefusesWhatItCannotTranslate) {
       {"Coefficient N; Read N from file DATA header \"N\"; Update N = SUM(c,COM, p(c)*p(c));",
        "An update tells what is added"},
       {"Coefficient N; Read N from file DATA header \"N\"; Update N = N*p(\"food\")/100 - 0.5*SUM(c,COM, p(c));",
-       "An update tells what is added"},
+       "This adds a percentage as it stands"},
       {"Coefficient N; Read N from file DATA header \"N\"; Update N = N/100;",
        "An update tells what is added"},
       {"Backsolve E_dy2 (all,h,HOU) dy(h) = 1;", "'dy' is backsolved already"},
@@ -490,7 +490,7 @@ TEST(Scanner, TellsWordsApart) {
       {"abc.def", Dialect::CommandFile, "nabc| Not a real number. (No digit before or after dot.)"},
       {"\"\" #a label# $pos", Dialect::CommandFile, "q|ia label|$$POS|"},
       {"$x", Dialect::CommandFile, " Unexpected word."},
-      {"\"open", Dialect::CommandFile, " Expected '\"'."},
+      {"\"open", Dialect::CommandFile, " Expected '\"'.\n  [At most 80 characters can stand before it.]"},
   };
   for (const auto& [text, dialect, expected] : cases) EXPECT_EQ(words(text, dialect), expected) << text;
 }

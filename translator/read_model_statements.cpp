@@ -515,12 +515,15 @@ void ModelReader::update() {
   if (coefficient.type == DataType::Whole) {
     throw Complaint{position, filled("'{}' holds whole numbers, which can't be updated.", coefficient.name)};
   }
-  const bool isPercentage = statement.updateKind == UpdateKind::Product &&
-                            translation::addsPercentages(model_, statement.expression);
-  if (isPercentage || !translation::isChange(statement.expression))
+  if (!translation::isChange(statement.expression))
     throw Complaint{position,
                     "An update tells what is added, such as V*p/100 + V*x/100:\n"
                     "  one variable in each term, times coefficients."};
+  if (statement.updateKind == UpdateKind::Product &&
+      translation::addsPercentages(model_, statement.expression))
+    throw Complaint{position,
+                    "This adds a percentage as it stands; V*p/100 adds that part of V.\n"
+                    "  If the percentage itself is meant, write \"Update (change)\"."};
   coefficient.updated = true;
   place(statement);
   model_.updates.push_back(std::move(statement));

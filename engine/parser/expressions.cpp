@@ -289,7 +289,8 @@ Expression ExpressionReader::compared(Expression& left) {
   if (areElements && (findIn(other, left) || findIn(set, right))) return right;
   throw Complaint{first.position,
                   "An index can be compared only with elements of its set or of a subset,\n"
-                  "  which \"Subset A is subset of B;\" declares. $POS of it is a number."};
+                  "  which \"Subset A is subset of B;\" declares. $POS of it is a number.\n"
+                  "  A mapping needs an index over all that it maps."};
 }
 
 Expression ExpressionReader::operand(int rank) {

@@ -92,7 +92,8 @@ Token Scanner::enclosed(char quote) {
   const std::size_t opening = at_, end = text_.find(quote, opening + 1);
   if (end != std::string_view::npos) at_ = end + 1;
   if (end == std::string_view::npos || end - opening - 1 > longestWord) {
-    throw syntaxError(opening, filled(" Expected '{}'.", quote));
+    throw syntaxError(opening, filled(" Expected '{}'.\n  [At most {} characters can stand before it.]",
+                                      quote, longestWord));
   }
   return {quote == '"' ? Token::Kind::Quoted : Token::Kind::Label,
           std::string(text_.substr(opening + 1, end - opening - 1)), opening};
