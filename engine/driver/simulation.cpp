@@ -172,8 +172,8 @@ std::optional<FinishedCalculation> Simulation::solveCalculation() {
   }
   // The first calculation tells: what only others miss at the end is chance.
   if (const int lost = kgpf1.calculation == 1 ? calculation.variableWithoutEnd() : 0; lost > 0) {
-    say("\n %% The equations have no solution where this calculation ends:\n"
-        "  rounding alone decides how large {} is there.",
+    say("\n %% The equations have no solution where this calculation ends, or hardly one:\n"
+        "  rounding decides how large {} is there. A smaller shock may have one.",
         rxinc1::vcnam(lost));
     if (!options.automatic.on) fail("E-No solution at the end");
     return {};

@@ -80,11 +80,12 @@ bool Calculation::add(const Solution& pass, std::size_t part, const ResultVariab
 
 int Calculation::variableWithoutEnd() const {
   if (method_ != Method::Gragg) return 0;
-  constexpr double most = 0.01;  // part of its level by which rounding may move a result
-  const double rounding = std::numeric_limits<float>::epsilon() * steps_ / kgpf1.length;  // of the last step
+  // The last pass may move a result by so many levels before rounding of the shock counts for a hundredth of
+  // one. A single level is always sound: a mere bend leads as far in a short subinterval.
+  const double most = std::max(1.0, 0.01 * kgpf1.length / steps_ / std::numeric_limits<float>::epsilon());
   const Solution &before = before_.front(), &reached = results_.front();
   // Percentage changes start from a level of 100. That of other changes isn't known: the largest of them so
-  // far stands for it, since what begins late in a simulation is sound.
+  // far stands for it.
   double largest = 100;
   for (const ResultVariable& variable : variables_) {
     if (variable.type == Measure::Percent) continue;
@@ -93,9 +94,10 @@ int Calculation::variableWithoutEnd() const {
   }
   for (const ResultVariable& variable : variables_) {
     for (int i = variable.start; i < variable.start + variable.components; ++i) {
+      if (before[i] == 0) continue;  // it begins with the last pass: nothing tells how large it may be
       const double level =
           variable.type == Measure::Percent ? std::max<double>(100, std::abs(before[i])) : largest;
-      if (std::abs(reached[i] - before[i]) * rounding > most * level) return variable.number;
+      if (std::abs(reached[i] - before[i]) > most * level) return variable.number;
     }
   }
   return 0;

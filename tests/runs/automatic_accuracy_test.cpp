@@ -136,18 +136,21 @@ TEST_F(AutomaticAccuracyRun, SellsAllThatIsInStore) {
 
 TEST_F(AutomaticAccuracyRun, RefusesAnEndWithoutASolution) {
   const std::string closure =
-      "exogenous delRoom delFood ;\nrest endogenous ;\nverbal description = A crowd;\nsteps = 3 5 7 ;\n";
+                        "exogenous delRoom delFood ;\nrest endogenous ;\nverbal description = A crowd;\n",
+                    calculations = "steps = 3 5 7 ;\n";
   for (const auto& [shock, code] :
        {std::pair{"delRoom = -1 ;\nautomatic accuracy = yes ;\n", "E-Insufficient accuracy"},
         {"delFood = -1 ;\nautomatic accuracy = yes ;\n", "E-Insufficient accuracy"},
         {"delFood = -1 ;\n", "E-No solution at the end"}}) {
-    const Ending ending = run(CROWD, "run", closure + "shock " + shock);
+    const Ending ending = run(CROWD, "run", closure + calculations + "shock " + shock);
     EXPECT_EQ(ending.status, 1) << shock;
     EXPECT_THAT(ending.told, HasSubstr(code)) << shock;
   }
+  // What only the last pass begins is sound.
+  simulate(CROWD, closure + "shock delFood = -0.4 ;\nsteps = 2 ;\n");
   // A little is enough.
   SolutionReader solution =
-      simulate(CROWD, closure + "shock delFood = -0.9999 ;\nautomatic accuracy = yes ;\n");
+      simulate(CROWD, closure + calculations + "shock delFood = -0.9999 ;\nautomatic accuracy = yes ;\n");
   EXPECT_NEAR(solution.changes("price")[0] / 1e6, 1, 0.01);
 }
 
