@@ -260,7 +260,7 @@ Change cai1v2(const Choice& choice, std::string_view what, Selection& selection,
   }
   const bool isSubtotal = what == "summed over";  // which may name variables without shocks
   const bool needsSome = choice.all ? selection.components(v) > 0 && !isSubtotal : !choice.components.empty();
-  const auto refuseStatus = [&] {
+  const auto refuseWithWayOut = [&] {
     if (amongWhat == "exogenous" && !isSubtotal && !ovcm::isBeingMade)
       say(" [A \"swap\" can make it exogenous in place of another variable.]");
     leaveUnchanged();
@@ -268,7 +268,7 @@ Change cai1v2(const Choice& choice, std::string_view what, Selection& selection,
   if (among && among->count(v) == 0 && needsSome) {
     cmsep();
     say("\n No components of '{}' are {}.\n Hence none can be chosen to be {}.", name, amongWhat, what);
-    refuseStatus();
+    refuseWithWayOut();
   }
 
   std::vector<int> chosen = choice.components;
@@ -282,7 +282,7 @@ Change cai1v2(const Choice& choice, std::string_view what, Selection& selection,
     cmsep();
     say("\n {} [this is component number {}] is not\b {}\n  and so it cannot be chosen to be {}.",
         kgcvac(VariableNo{v}, c), c, amongWhat, what);
-    refuseStatus();
+    refuseWithWayOut();
   }
 
   Change change{.chosen = static_cast<int>(chosen.size())};
