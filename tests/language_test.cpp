@@ -302,6 +302,11 @@ TEST(Language, RefusesWhatItCannotTranslate) {
       {"Set X (a1 - b5);", "names before and after this have no common stem"},
       {"Set X (a, b, A);", "The same name (ignoring case) \"a\" has been used"},
       {"Set X = FOOD - COM;", "Set 'COM' is not a subset of set 'FOOD'"},
+      {"Set BOTH = COM + LATE; Set LATE (salt);", "Set 'LATE' must be declared above this line"},
+      {"Set BIG = (all,c,COM: SUM(l,LATE, 1) > 0); Set LATE (salt);",
+       "Set 'LATE' must be declared above this line"},
+      {"Subset HOU is subset of LATE; Set LATE read elements from file DATA header \"LATE\";",
+       "Set 'LATE' must be declared above this line"},
       {"Set X (salt); Subset X is subset of COM;", "Element 'salt' of the first set is not in this set"},
       {"Variable (levels) SIZE; Equation (levels) E_z SIZE = ABS(SIZE);", "only squares, IF and SUM"},
       {"Variable (levels) SIZE; Equation (levels) E_z SIZE = p(\"food\");", "'p' is a change, not a level"},
@@ -420,6 +425,10 @@ TEST(Language, EveryCoefficientOfAnEquationNeedsValues) {
 TEST(Language, VariablesRunOverSetsOfTheSimulation) {
   EXPECT_THAT(complaintAbout("Set (postsim) LATE = COM; Variable (all,l,LATE) z(l);"),
               testing::HasSubstr("'z' runs over set 'LATE', which only the reports know"));
+}
+
+TEST(Language, SetsOfTheReportsAreMadeAfterAllOthers) {
+  EXPECT_EQ(complaintAbout("Set (postsim) BOTH = COM + LATE; Set LATE (salt);"), "nothing");
 }
 
 TEST(Language, EquationsHaveNoVariablesThatAreBacksolved) {

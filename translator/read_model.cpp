@@ -130,6 +130,32 @@ void requireSets(const Model& model) {
   if (isWrong) fail("E-Set of the reports in the simulation");
 }
 
+/// Sets are made in the order of their statements, those of the reports after all others.
+void requireOrigins(const Model& model) {
+  int made = 0;  // the last set so far
+  for (const Statement& one : model.formulas) {
+    std::vector<int> origins;
+    if (one.kind == Statement::Kind::Set) {
+      const SetDeclaration& set = numbered(model.sets, one.number);
+      origins = set.terms;
+      origins.insert(origins.end(), {set.setA, set.setB});
+    } else if (one.kind == Statement::Kind::SetFormula) {
+      for (const Index& index : one.indices) origins.push_back(index.set);
+    } else if (one.kind == Statement::Kind::Subset) {
+      const SubsetDeclaration& subset = numbered(model.subsets, one.number);
+      origins = {subset.small, subset.big};
+    }
+    for (const int origin : origins) {
+      if (origin <= made) continue;
+      const SetDeclaration& later = numbered(model.sets, origin);
+      if (one.postSimulation && !later.postSimulation) continue;
+      say("{}:{}: Set '{}' must be declared above this line.", one.source.file, one.source.line, later.name);
+      fail("E-Set made from one further down");
+    }
+    if (one.kind == Statement::Kind::Set) made = one.number;
+  }
+}
+
 /// Equations, backsolves and updates may stand before the formulas that give their coefficients values. Of
 /// the variables, the system knows its own, and each backsolve gives values to one more.
 void requireValues(const Model& model, const ModelReader& reader) {
@@ -211,6 +237,7 @@ Model readModel(const std::vector<std::filesystem::path>& files, bool forNewton)
     fail("E-Model without a name");
   }
   requireSets(model);
+  requireOrigins(model);
   requireValues(model, reader);
   reader.checkOtherMappings();
   completeEquations(model);
