@@ -143,7 +143,9 @@ void Walk::down(const Expression& e, const Expression& factor) {
     }
     default:
       if (changes(e))
-        throw Complaint{0, "Of functions of a level only squares, IF and SUM can be linearised."};
+        throw Complaint{0,
+                        "Of functions of a level only squares, IF and SUM can be linearised.\n"
+                        "  Write others in changes, without \"(levels)\": p_Q - 0.3*p_L = 0 for Q = L^0.3."};
   }
 }
 

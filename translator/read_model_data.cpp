@@ -175,9 +175,10 @@ void checkConstants(const Model& model, const std::map<int, SourceLine>& constan
   for (const auto& [number, source] : constants) {
     if (!changes(number)) continue;
     say("{}:{}: '{}' changes in the simulation, but this\n"
-        "  would take it for constant. Declare it by \"Variable (levels)\", without an\n"
-        "  \"Update\"; or give its first value to another coefficient, by\n"
-        "  \"Formula (initial)\", and use that.",
+        "  would take it for constant. If its first value is meant, give that by\n"
+        "  \"Formula (initial)\", to another coefficient if the new one is used too.\n"
+        "  Else declare it by \"Variable (levels)\", with an equation for its change\n"
+        "  in place of an \"Update\" or a formula.",
         source.file, source.line, numbered(model.coefficients, number).name);
     fail("E-Coefficient that changes in an equation in levels");
   }

@@ -505,10 +505,13 @@ void ModelReader::update() {
   end();
   auto& coefficient = numbered(model_.coefficients, statement.number);
   if (coefficient.updated) {
-    throw Complaint{position,
-                    filled("'{}' is updated already.\n  One update can add up all changes, also of a"
-                           " part: IF(condition, change).",
-                           coefficient.name)};
+    throw Complaint{
+        position,
+        filled("'{}' is updated already{}", coefficient.name,
+               coefficient.levelsOf > 0
+                   ? ": a level follows its variable by itself."
+                   : ".\n  One update can add up all changes, also of parts: IF(condition, change),\n"
+                     "  or SUM(s,SUBSET: s = c, change).")};
   }
   if (coefficient.parameter)
     throw Complaint{position, filled("'{}' is a parameter and can't be updated.", coefficient.name)};
