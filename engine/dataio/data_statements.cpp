@@ -82,12 +82,13 @@ void refuseNoNumbers(const DataStatement& s, const View& target) {
   tellNoNumber(name, std::isnan(values[place]) ? "isn't a number" : "is infinite", where);
 }
 
-bool isTyped(const DataStatement& s) {
+/// A text file without a name is the terminal.
+bool isAtTerminal(const DataStatement& s) {
   return s.fileForm != FileForm::HeaderArray && (s.file == terminal || rxinc5::afn(s.file).original.empty());
 }
 
 void readText(const DataStatement& s, const Section& section, const View& target) {
-  if (isTyped(s)) {
+  if (isAtTerminal(s)) {
     if (!typedData.contains(s.read)) typedData[s.read] = askForArray(target.type, section);
     put(section, typedData[s.read], target);
     rxinc1::rdtxor(s.read) = codeOf(typedData[s.read].order).front();
@@ -168,7 +169,7 @@ void writeSet(const DataStatement& s, const Pass& pass) {
   if (s.fileForm == FileForm::HeaderArray) {
     const bool given = s.longNameBlank || !trimmed(s.longName).empty();
     kgwse(newHeaderArrayFile(s.file), s.number, s.header, given ? s.longName : setLongName(s.number));
-  } else if (s.file == terminal) {
+  } else if (isAtTerminal(s)) {
     kgwse(TextOutput(), s.number);
   } else if (s.fileForm == FileForm::OtherSystem) {
     kgwseg(TextOutput(newTextFile(s.file)), s.number);
@@ -187,10 +188,10 @@ void write(const DataStatement& s) {
     return;
   }
   array.style.order = s.order;
-  if (s.file == terminal)
+  if (isAtTerminal(s))
     array.style.order = textLayout.terminalByColumns ? TextOrder::Columns : TextOrder::Rows;
   array.style.separator = std::string(1, s.separator);
-  const TextOutput out = s.file == terminal ? TextOutput() : TextOutput(newTextFile(s.file));
+  const TextOutput out = isAtTerminal(s) ? TextOutput() : TextOutput(newTextFile(s.file));
   if (s.fileForm == FileForm::OtherSystem) {
     kgwrig(out, array);
   } else {
@@ -255,7 +256,7 @@ void kgscrs(const Pass& pass, const DataStatement& s) {
       s.isOfAllSets() ? !rxinc5::afn(s.file).original.empty() : static_cast<bool>(rxinc5::doig(s.item));
   if (!isDue(s, isPlanned, pass, s.kind == StatementKind::Read && alreadyRead(s.read))) return;
   std::optional<TerminalShowsAll> aloud;
-  if (s.kind == StatementKind::Read && isTyped(s) && !typedData.contains(s.read)) aloud.emplace();
+  if (s.kind == StatementKind::Read && isAtTerminal(s) && !typedData.contains(s.read)) aloud.emplace();
   if (pass.echo) tell(s);
   if (s.kind == StatementKind::Read) return read(s, pass);
   const ForgetsProblems quiet;

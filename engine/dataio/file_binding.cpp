@@ -252,7 +252,7 @@ void tellHeading(std::string_view what, const std::string& logicalName) {
   say("\n {}\n {}", heading, std::string(heading.size(), '-'));
 }
 
-/// A text file that the run reads may be left to the terminal.
+/// Data for a text file, or from one, may be left to the terminal.
 std::string textFileOrTerminal(const std::function<bool(const std::string&)>& canUse) {
   do {
     say(" Please input the full name (including suffix) of this file, or\n"
@@ -284,12 +284,14 @@ void askForName(const std::string& phrase, const UsedFile& wanted) {
   const auto canUse = [&wanted](const std::string& answer) {
     return accepted([&] { tryFile(wanted, fileNameIn(quotedName(answer))); });
   };
-  const bool mayBeTerminal = wanted.isText && isRead;
+  const bool mayBeTerminal = wanted.isText && (isRead || wanted.version == UsedFile::Version::New);
   const std::string name = mayBeTerminal ? textFileOrTerminal(canUse) : opsfl(canUse).value_or("");
   if (name.empty() && mayBeTerminal) {
     const std::size_t place = ovcm::statements.size() + 1;
     ovcm::remarks.push_back(
-        {place, "These data were typed in. To run this file, write them on a text file and name it:"});
+        {place, isRead
+                    ? "These data were typed in. To run this file, write them on a text file and name it:"
+                    : "These data were shown on the terminal. To run this file, name a text file for them:"});
     ovcm::remarks.push_back({place, phrase + " = data.txt ;"});
     return;
   }

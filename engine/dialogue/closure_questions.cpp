@@ -7,6 +7,7 @@
 
 #include "closure/choice.h"
 #include "closure/closure.h"
+#include "closure/closure_files.h"
 #include "closure/closure_from_solution.h"
 #include "closure/environment_file.h"
 #include "dialogue/command_help.h"
@@ -260,7 +261,7 @@ struct Beginning {
 
 /// An LU file also holds what speeds up the first solution.
 bool wantsPivots() {
-  if (setup::options.solving.transpose) return false;
+  if (setup::options.solving.transpose || !closure::newLuFile.empty()) return false;
   say("\n Do you want to use\n    both the closure AND LU decomposition on this file?  [B]\n"
       "               or just take the closure from this file?  [c]");
   return ansck(" bc") != 'c';
@@ -353,7 +354,8 @@ void askNameToSave(const std::string& kind, std::string_view suffix) {
 }
 
 void askToSave() {
-  if (isGiven("save")) return;
+  const auto saves = [](const Instruction& statement) { return statement.word(1) == "save"; };
+  if (std::ranges::any_of(ovcm::statements, saves)) return;  // taken up already
   const bool offersLu = !isGiven("use LU file") && !setup::options.solving.transpose;
   if (!offersLu) {
     say("\n  Do you wish to save an Environment file  [e] or not [N]?");

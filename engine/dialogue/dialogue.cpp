@@ -7,15 +7,28 @@
 #include <functional>
 #include <iterator>
 #include <span>
+#include <tuple>
 
+#include "closure/closure.h"
+#include "closure/closure_files.h"
+#include "dataio/coefficient_files.h"
+#include "dataio/display_file.h"
+#include "dataio/label_check.h"
+#include "dataio/model_identity.h"
+#include "dataio/text_array.h"
 #include "dialogue/basic_options.h"
 #include "dialogue/options_menu.h"
+#include "plan/run_files.h"
+#include "registry/assertions.h"
+#include "registry/kgbas1.h"
 #include "registry/rxinc1.h"
 #include "setup/command_file.h"
 #include "setup/options.h"
 #include "setup/start.h"
 #include "setup/statement_forms.h"
+#include "statements/storage.h"
 #include "support/answers.h"
+#include "support/arithmetic.h"
 #include "support/ask_file.h"
 #include "support/failure.h"
 #include "support/file_register.h"
@@ -88,6 +101,7 @@ void typeStatements(std::string_view what) {
       continue;
     }
     text += line + '\n';
+    if (line.empty()) say(" (A statement ends with \";\".)");
     if (!line.ends_with(';')) continue;
     if (!readStatements(text)) refuseInBatch();
     text.clear();
@@ -96,6 +110,20 @@ void typeStatements(std::string_view what) {
 
 bool isAnyGiven(std::initializer_list<Phrase> phrases) {
   return std::ranges::any_of(phrases, isGiven);
+}
+
+/// Answers how to bring back what these hold now.
+auto keep(auto&... values) {
+  return [&values..., old = std::tuple(values...)] { std::tie(values...) = old; };
+}
+
+/// All that statements can have set before they are refused.
+auto keepInstructions() {
+  return keep(ovcm::statements, setup::options, settings, runFiles, coefficientFiles, displayFile, textLayout,
+              modelIdentity, kgchel, kgincf::initialvalue, kgbas1::doasch, kgbas1::kelmarelementstyle,
+              ovbas1::arithmeticproblemfatal, ovbas1::writesparseha, ovbas1::echosparseheaderreadswrites,
+              ovbas1::writehav2char, closure::oldLuFile, closure::newLuFile, closure::newEnvironment,
+              closure::information, closure::setsAndVariables);
 }
 
 }  // namespace
@@ -120,14 +148,13 @@ void withAnswers(Questions questions, const std::function<void()>& part) {
   while (ovcm::isBeingMade) {
     const int typed = static_cast<int>(ovcm::statements.size());
     if (questions) questions();
-    const std::vector<Instruction> before = ovcm::statements;
-    const Options options = setup::options;
+    const auto undo = keepInstructions();
     if (accepted(part)) return;
 
-    setup::options = options;
-    const auto isRefused = [&before](const Instruction& statement) {
-      const auto place = static_cast<std::size_t>(statement.number) - 1;
-      return place >= before.size() || statement.taken != before[place].taken;
+    const std::vector<Instruction> tried = ovcm::statements;
+    undo();
+    const auto isRefused = [&tried](const Instruction& statement) {
+      return !statement.taken && tried[statement.number - 1].taken;
     };
     say("\n Please make your choice again.");
     bool mustType = std::ranges::none_of(ovcm::statements, isRefused);
@@ -157,6 +184,7 @@ void askCorrections() {
     const std::string answer = ovincs();
     if (const std::optional<int> number = ovctai(answer)) {
       readStatements(filled("newton steps-per-euler = {} ;", std::max(*number, 0)));
+      if (!isGiven("newton extra-steps-at-end")) readStatements("newton extra-steps-at-end = 0 ;");
     } else {
       refuseInBatch();
       say(" Expecting an integer.");
@@ -220,7 +248,8 @@ void askForPivots() {
 
 void askSolution() {
   if (!setup::options.simulation || !setup::options.equations || !rxinc1::pgdsim()) return;
-  const bool isCorrected = setup::options.newton.corrections;  // which only Euler's steps can be
+  const bool isCorrected =  // which only Euler's steps can be
+      setup::options.newton.corrections || isGiven("method = newton");
   if (!isGiven("method")) {
     if (isCorrected) {
       say("\n Which solution method do you want to use: euler [e] (the default)\n   or johansen [j] ?");

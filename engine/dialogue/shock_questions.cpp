@@ -75,7 +75,11 @@ void askForChoice(Phrase statement, const Candidates& candidates) {
 
 void askShocks() {
   if (areShocksGiven() || setup::options.closureAnalysis != ClosureAnalysis::None) return;
-  const Selection shocked = chss({closure::exogenous, "exogenous"}, "shocked");
+  Selection offered = closure::exogenous;
+  for (const int v : offered.variables()) {  // Newton's method and complementarities shock their own
+    if (rxinc1::vcnam(v).find_first_of("$@") != std::string::npos) offered.setAll(v, false);
+  }
+  const Selection shocked = chss({offered, "exogenous"}, "shocked");
   say("\n  Are all (repeat ALL) shocks equal to 1.0? [y/n]");
   const bool allOne = ansck("yn") == 'y';
   if (allOne) say(" All shocks equal 1%. \n Total number of components shocked is {}.", shocked.total());

@@ -133,7 +133,9 @@ void Simulation::gatherShocks() {
     refuseImpossibleShocks(options.steps, options.subintervals, options.method);
   });
   // Those of an accurate run are read once more when it begins, but mistakes in them are told now.
-  subtotals_ = uxuist(findsStates() && options.complementarities.subtotals == ComplementarityRun::Accurate);
+  withAnswers(nullptr, [this] {
+    subtotals_ = uxuist(findsStates() && options.complementarities.subtotals == ComplementarityRun::Accurate);
+  });
   if (options.newton.on && !subtotals_.empty()) fail("E-Subtotals and Newton's method not compatible");
   withAnswers(askResults, [this] { wanted_ = kgssim(kgpf1.calculations); });
   withAnswers(askDescription, [this] { description_ = uxvdcf(method()); });

@@ -172,18 +172,18 @@ void checkComplementarityOptions() {
   kgcpbt();
   checkAccurateRun();
   if (!asked.approximateRun) return;
-  if (isGiven("use equations file")) {
+  if (cmgnck("use equations file")) {
     say("\n %% Cannot use existing Equations and BCV file\n   when model contains complementarities.");
     fail("E-Using old Eq/BCV not allowed with complementarities");
   }
   if (!options.finalUpdates) {
     say("\n %% You must do final updates for models containing Complementarity statements\n   [Remove \"nud "
         "= yes ;\" from your Command file if it is there.]");
-    fail("E-Must do final updates when are complementarities");
+    failForGood("E-Must do final updates when are complementarities");
   }
   if (!options.levelsResults) {
     say("\n %% You must calculate levels results \n   when model contains complementarities.\n  Remove "
         "\"levels results = no ;\" statement from CMF file.");
-    fail("E-Ignoring levels results not allowed with complementarities");
+    failForGood("E-Ignoring levels results not allowed with complementarities");
   }
 }

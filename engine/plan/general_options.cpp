@@ -99,7 +99,7 @@ void readLikeServants() {
 }
 
 void refuseRetired() {
-  if (!isGiven("NSC") && !isGiven("NSE")) return;
+  if (!cmgnck("NSC") && !cmgnck("NSE")) return;
   say("\n %% The statements \"NSC = yes|no ;\" and \"NSE = yes|no ;\"\n  are no longer available.");
   ovmanref::manreftt("ovd3.14.4");
   fail("E-NSC/NSE statements no longer available");

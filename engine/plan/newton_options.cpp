@@ -84,7 +84,7 @@ void checkNewtonOptions() {
     say("\n %% The Newton variable \"$del_Newton\" is not in the model\n"
         "   Did you use option NWT when you ran Kelmar?");
     ovmanref::manreftt("ovd3.7.5");
-    fail("E-Newton variable not found");
+    (newton.corrections ? failForGood : fail)("E-Newton variable not found");  // no answer takes NWT back
   }
   say(" (Each euler step followed by {} newton corrections,\n"
       "  with {} extra newton corrections after the last step.)",

@@ -123,7 +123,7 @@ void nameEarlierClosure() {
   if (!given) {
     say(" %% Expect statement of the form \"base analyse-closure file = * ;\"\n"
         "   but did not find one on the Command file.");
-    fail("E-Base analyse-closure file not specified");
+    failForGood("E-Base analyse-closure file not specified");
   }
   runFiles.earlierClosure = fileNameIn(*given, ovsuf("sln")) + std::string(ovsuf("sln"));
   checkEarlierSolution(runFiles.earlierClosure);

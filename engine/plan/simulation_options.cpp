@@ -302,7 +302,7 @@ void limitServants() {
 
 void kgondf() {
   Routine here{"KGONDF"};
-  if (isGiven("BCV file")) {
+  if (cmgnck("BCV file")) {
     say("%% BCV files are no longer produced so \"BCV file =\"\n"
         "    statements are no longer allowed on a Command file.\n     Please delete that statement.");
     fail("E-BCV files no longer produced");
@@ -310,7 +310,7 @@ void kgondf() {
   options.equations = options.equations && rxinc1::pgdsim();
   if (options.closureAnalysis != ClosureAnalysis::None && !options.equations) {
     say("\n %% A closure can't be analysed without equations (\"NEQ = yes ;\").");
-    fail("E-No equations for closure analysis");
+    failForGood("E-No equations for closure analysis");
   }
   options.simulation = options.simulation && options.equations;
   // Without a simulation they are only wanted for their own file.

@@ -224,7 +224,9 @@ void openNamedLog() {
     fail("E-Log command invalid");
   }
   const std::string& name = both ? *both : *only;
-  if (!sameName(name, "yes")) return openLog(fileNameIn(name), only.has_value());
+  // Who is asked must see the questions.
+  const bool onlyLog = only && (!ovcm::isBeingMade || answerSource() == AnswerSource::File);
+  if (!sameName(name, "yes")) return openLog(fileNameIn(name), onlyLog);
   const std::optional<std::string> root = kgcmrt();
   if (!root) {
     say("\n %% \"log {} = yes ;\" statement not allowed\n"
@@ -232,5 +234,5 @@ void openNamedLog() {
         both ? "file" : "only");
     fail("E-\"Log=yes\" problem");
   }
-  openLog(*root + ".log", only.has_value());
+  openLog(*root + ".log", onlyLog);
 }

@@ -135,6 +135,16 @@ TEST_F(DialogueTest, AddedStatementsWithAMistakeAreTypedAgain) {
   EXPECT_EQ(har::Reader("more.har").reals("X").values, SolutionReader("market.sl4").changes("x"));
 }
 
+TEST_F(DialogueTest, DroppedStatementsHaveNoEffect) {
+  const std::string silent = "log only = yes ;\n";  // but the user sees what he is asked
+  const Ending ending =
+      answer(MARKET, start + silent + "equations file = made ;\nSVI file = none/needs.txt ;\n" + closure +
+                         "j\n\n\nj\n\n" + files + end);
+  EXPECT_EQ(ending.status, 0) << ending.told;
+  EXPECT_THAT(ending.told, HasSubstr("(The statement \"equations file = made ;\" is dropped.)"));
+  EXPECT_FALSE(std::filesystem::exists("made.eq4"));
+}
+
 TEST_F(DialogueTest, NoResultTakesThePlaceOfTheShocks) {
   write("after.har", "2 real ;\n10 20\n");
   write("needs.txt", "2 real ;\n10 20\n");
@@ -152,11 +162,14 @@ TEST_F(DialogueTest, NoResultTakesThePlaceOfTheShocks) {
   EXPECT_EQ(contentOf("needs.txt"), shocks);
 }
 
-TEST_F(DialogueTest, TheCommandFileTellsWhichDataWereTyped) {
+TEST_F(DialogueTest, TheCommandFileTellsWhichDataStoodOnTheTerminal) {
   const Ending ending =
-      answer(STALL, start + closure + "j\n\n\nafter.txt\n1 2\n10 20\n1 1\n-1 -2\n5 5\n" + end);
+      answer(STALL, start + "xfile (new, text) SHOWN ;\nxwrite PRICE to file SHOWN ;\n" + closure +
+                        "j\n\n\n\nafter.txt\n1 2\n10 20\n1 1\n-1 -2\n5 5\n" + end);
   EXPECT_EQ(ending.status, 0) << ending.told;
-  EXPECT_THAT(contentOf("market.cmf"), HasSubstr("name it:\n! file DATA = data.txt ;\nupdated file DATA"));
+  EXPECT_THAT(ending.told, HasSubstr("Values of PRICE"));
+  EXPECT_THAT(contentOf("market.cmf"), HasSubstr("name it:\n! file DATA = data.txt ;\n! These"));
+  EXPECT_THAT(contentOf("market.cmf"), HasSubstr("for them:\n! file SHOWN = data.txt ;\nupdated file DATA"));
 }
 
 TEST_F(DialogueTest, DataComeThroughAPipe) {
@@ -223,7 +236,8 @@ TEST_F(DialogueTest, CorrectionsAreAskedFor) {
                   "exogenous c_WANTED p_CAPACITY $del_Newton ;\nrest endogenous ;\nshock c_WANTED = 10 20 ;\n"
                   "verbal description = Levels ;\n\n\nc\n3\n\n\na\n");
   EXPECT_EQ(ending.status, 0) << ending.told;
-  EXPECT_THAT(contentOf("market.cmf"), HasSubstr("Newton steps-per-euler = 3 ;\nsteps = 4 ;\n"));
+  EXPECT_THAT(contentOf("market.cmf"),
+              HasSubstr("Newton steps-per-euler = 3 ;\nNewton extra-steps-at-end = 0 ;\nsteps = 4 ;\n"));
 }
 
 TEST_F(DialogueTest, ACommandFileCanBeNamedInTheMenu) {
