@@ -20,6 +20,7 @@
 #include "support/answers.h"
 #include "support/ask_file.h"
 #include "support/failure.h"
+#include "support/file_register.h"
 #include "support/files.h"
 #include "support/messages.h"
 #include "support/names.h"
@@ -242,7 +243,12 @@ void ClosureEditor::enwxn(const std::string& list, bool outside) const {
 
 void ClosureEditor::save() const {
   say("\nENVIRONMENT FILE TO BE SAVED\n----------------------------");
-  const auto write = [this](const std::string& name) { return accepted([&] { wren4(name, exogenous_); }); };
+  const auto write = [this](const std::string& name) {
+    return accepted([&] {
+      enterFile(FileUse::Written, "the new Environment file", name, Renewed::Environment);
+      wren4(name, exogenous_);
+    });
+  };
   const auto name = opsfl(write, ovsuf("env"));
   say("{}", name ? "(Environment saved.)" : "(Current closure NOT saved to an Environment file.)");
 }

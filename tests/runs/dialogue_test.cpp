@@ -162,6 +162,18 @@ TEST_F(DialogueTest, NoResultTakesThePlaceOfTheShocks) {
   EXPECT_EQ(contentOf("needs.txt"), shocks);
 }
 
+TEST_F(DialogueTest, ASavedClosureTakesThePlaceOfNoData) {
+  std::filesystem::rename("market.har", "market.en4");
+  const std::string data = contentOf("market.en4");
+  const Ending ending =
+      answer(MARKET, start + "\nj\n\nmarket.en4\nafter.har\nn\n\nsx need capacity delStock side\n" +
+                         "save\nmarket\n\nsaved\nf\n\n" + "e\nsaved\n" +  // the same once more
+                         end);
+  EXPECT_EQ(ending.status, 0) << ending.told;
+  EXPECT_THAT(ending.told, Not(HasSubstr("make your choice again")));
+  EXPECT_EQ(contentOf("market.en4"), data);
+}
+
 TEST_F(DialogueTest, TheCommandFileTellsWhichDataStoodOnTheTerminal) {
   const Ending ending =
       answer(STALL, start + "xfile (new, text) SHOWN ;\nxwrite PRICE to file SHOWN ;\n" + closure +
