@@ -81,8 +81,8 @@ bool Calculation::add(const Solution& pass, std::size_t part, const ResultVariab
 int Calculation::variableWithoutEnd() const {
   if (method_ != Method::Gragg) return 0;
   // The last pass may move a result by so many levels before rounding of the shock counts for a hundredth of
-  // one. A single level is always sound: a mere bend leads as far in a short subinterval.
-  const double most = std::max(1.0, 0.01 * kgpf1.length / steps_ / std::numeric_limits<float>::epsilon());
+  // one.
+  const double most = 0.01 * kgpf1.length / steps_ / std::numeric_limits<float>::epsilon();
   const Solution &before = before_.front(), &reached = results_.front();
   // Percentage changes start from a level of 100. That of other changes isn't known: the largest of them so
   // far stands for it.

@@ -137,20 +137,21 @@ TEST_F(AutomaticAccuracyRun, SellsAllThatIsInStore) {
 TEST_F(AutomaticAccuracyRun, RefusesAnEndWithoutASolution) {
   const std::string closure =
                         "exogenous delRoom delFood ;\nrest endogenous ;\nverbal description = A crowd;\n",
-                    calculations = "steps = 3 5 7 ;\n";
+                    accuracy = "automatic accuracy = yes ;\n";
   for (const auto& [shock, code] :
-       {std::pair{"delRoom = -1 ;\nautomatic accuracy = yes ;\n", "E-Insufficient accuracy"},
-        {"delFood = -1 ;\nautomatic accuracy = yes ;\n", "E-Insufficient accuracy"},
-        {"delFood = -1 ;\n", "E-No solution at the end"}}) {
-    const Ending ending = run(CROWD, "run", closure + calculations + "shock " + shock);
+       {std::pair{"delRoom = -1 ;\n" + accuracy, "E-Insufficient accuracy"},
+        {"delFood = -1 ;\n" + accuracy, "E-Insufficient accuracy"},
+        {"delFood = -1 ;\nsteps = 3 5 7 ;\n", "E-No solution at the end"},
+        {"delFood = -2 ;\nsteps = 3 5 7 ;\nsubintervals = 2 ;\n", "E-No solution at the end"}}) {
+    const Ending ending = run(CROWD, "run", closure + "shock " + shock);
     EXPECT_EQ(ending.status, 1) << shock;
     EXPECT_THAT(ending.told, HasSubstr(code)) << shock;
   }
-  // What only the last pass begins is sound.
+  // What only the last pass begins is sound, and what bends before the end.
   simulate(CROWD, closure + "shock delFood = -0.4 ;\nsteps = 2 ;\n");
+  simulate(CROWD, closure + "shock delFood = -0.4 ;\nshock delRoom = 1 ;\nsteps = 1 3 5 ;\n" + accuracy);
   // A little is enough.
-  SolutionReader solution =
-      simulate(CROWD, closure + calculations + "shock delFood = -0.9999 ;\nautomatic accuracy = yes ;\n");
+  SolutionReader solution = simulate(CROWD, closure + "shock delFood = -0.9999 ;\n" + accuracy);
   EXPECT_NEAR(solution.changes("price")[0] / 1e6, 1, 0.01);
 }
 
