@@ -521,12 +521,12 @@ void kgoadf(bool startsFromEquations) {
   const auto isNamed = [](const DataFileNames& names) { return !names.original.empty(); };
   if (startsFromEquations && std::ranges::any_of(rxinc5::afn, isNamed)) {
     say("\n (This run starts from an Equations file and takes the economy that it was made with.\n"
-        "  The data files that are named serve for the reports at most.)");
+        "  The data files that are named serve for the reports and updated data at most.)");
   }
   if (options.simulation && options.finalUpdates) {
     bindUpdated();
     bindIntermediate();
   }
   openOriginals();
-  planUpdatedFiles();
+  planUpdatedFiles(startsFromEquations);
 }

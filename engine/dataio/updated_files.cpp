@@ -64,7 +64,7 @@ struct UpdatedArray {
 class Contents {
  public:
   explicit Contents(int file) : file_(file) {
-    if (!rxinc5::afn(file).original.empty()) addTransfers();
+    addTransfers();
     addSets();
     for (const DataStatement& s : axs::updateWrites()) {
       if (s.file == file) add({s.header, &s});
@@ -88,10 +88,10 @@ class Contents {
 
  private:
   void addTransfers() {
-    names_ = headerArrayFile(file_).names();
     for (int t = 1; t <= rxinc5::numtr(); ++t) {
       if (rxinc5::trfln1(t) != file_ || rxinc5::trfln2(t) != -file_) continue;
-      for (const std::size_t place : placesTransferred(t)) arrays_.push_back({names_[place], Copied{place}});
+      const std::vector<std::string> names = headerArrayFile(file_).names();
+      for (const std::size_t place : placesTransferred(t)) arrays_.push_back({names[place], Copied{place}});
     }
     transferred_ = std::ssize(arrays_);
   }
@@ -110,11 +110,16 @@ class Contents {
     }
   }
 
+  /// Where an array stands among those that aren't transferred.
+  std::vector<UpdatedArray>::iterator placeOf(const std::string& header) {
+    return std::find_if(arrays_.begin() + transferred_, arrays_.end(),
+                        [&](const auto& other) { return sameName(other.header, header); });
+  }
+
   /// Several statements may read the same header. What updates change counts.
   void add(UpdatedArray array) {
     if (trimmed(array.header).empty()) return;
-    const auto known = std::find_if(arrays_.begin() + transferred_, arrays_.end(),
-                                    [&](const auto& other) { return sameName(other.header, array.header); });
+    const auto known = placeOf(array.header);
     if (known == arrays_.end() || (known->isUpdated() && array.isUpdated())) {
       arrays_.push_back(std::move(array));
     } else if (array.isUpdated()) {
@@ -122,10 +127,13 @@ class Contents {
     }
   }
 
+  /// The original is asked only for what nothing else gives: a run from an Equations file may do without it.
   void copy(const std::string& header) {
+    if (placeOf(header) != arrays_.end()) return;
+    const std::vector<std::string> names = headerArrayFile(file_).names();
     const auto found =
-        std::ranges::find_if(names_, [&](const std::string& name) { return sameName(name, header); });
-    if (found != names_.end()) add({*found, Copied{static_cast<std::size_t>(found - names_.begin())}});
+        std::ranges::find_if(names, [&](const std::string& name) { return sameName(name, header); });
+    if (found != names.end()) add({*found, Copied{static_cast<std::size_t>(found - names.begin())}});
   }
 
   void refuseDoubles() const {
@@ -151,7 +159,6 @@ class Contents {
   }
 
   int file_;
-  std::vector<std::string> names_;  ///< on the original
   std::vector<UpdatedArray> arrays_;
   std::ptrdiff_t transferred_ = 0;  ///< how many of them
 };
@@ -235,6 +242,15 @@ void copyText(int file, int array, TextFile& out) {
   }
 }
 
+/// Whether the updated version of a text file takes arrays from it as they stand there.
+bool copiesText(int file) {
+  for (int r = 1; r <= rxinc1::numrd(); ++r) {
+    const auto isItsWrite = [=](const DataStatement& s) { return s.file == file && s.read == r; };
+    if (rxinc1::rdfln(r) == file && std::ranges::none_of(axs::updateWrites(), isItsWrite)) return true;
+  }
+  return false;
+}
+
 void writeText(const std::string& name, int source, const SimulationMethod& simulation) {
   TextFile file;
   if (!file.open(name, TextFile::Mode::Create)) fail("E-New text file not opened");
@@ -273,11 +289,15 @@ bool hasNoArrayFile(const DataStatement& write) {
   return write.file <= 0 || rxinc5::flfm(write.file) != FileForm::HeaderArray;
 }
 
-void planUpdatedFiles() {
+void planUpdatedFiles(bool startsFromEquations) {
   planned.clear();
   for (int f = 1; f <= rxinc5::numfl(); ++f) {
-    if (!rxinc5::afn(f).updated.empty() && rxinc5::flfm(f) == FileForm::HeaderArray)
+    if (rxinc5::afn(f).updated.empty()) continue;
+    if (rxinc5::flfm(f) == FileForm::HeaderArray) {
       planned[f] = Contents(f).checked();
+    } else if (startsFromEquations && copiesText(f)) {
+      textFile(f, 0);  // must be there
+    }
   }
 }
 

@@ -96,6 +96,20 @@ TEST_F(DataForms, WhatNoUpdateReachesStaysAsItIs) {
   EXPECT_THAT(solution.file().reals("LEVB").values, ElementsAre(50));
 }
 
+TEST_F(DataForms, ARunFromEquationsWantsTheDataThatItCopies) {
+  const std::string saved = "equations file = saved ;\n";
+  ASSERT_EQ(runWith({"food", "food", "other"}, saved).status, 0);
+  std::string commands = contentOf("run.cmf");
+  commands.erase(0, commands.find("updated file DATA"));
+  commands.replace(commands.find(saved), saved.size(), "use equations file saved ;\nuse SLC file run ;\n");
+  for (const auto& [named, wanted] :
+       {std::pair<std::string, std::string>{"", "DATA"}, {"file DATA = data.har ;\n", "TXT"}}) {
+    write("later.cmf", named + commands + "postsim = no ;\n");
+    EXPECT_THAT(answer(GOODS, "", "-cmf later.cmf").told,
+                HasSubstr("\"file " + wanted + " = <file_name> ;\""));
+  }
+}
+
 TEST_F(DataForms, TextDataThatNoUpdateChangesStandOnIntermediateFiles) {
   const Ending ending = runWith({"food", "food", "other"}, "SUP = all ;\n", "euler ;\nsteps = 2 4");
   ASSERT_EQ(ending.status, 0) << ending.told;
