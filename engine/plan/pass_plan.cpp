@@ -87,6 +87,12 @@ void PassPlan::markProducts() {
     const bool updates = pass_.kind == PassKind::Simulation && options.simulation && csnud(c);
     if (wantedFirst || alwaysMapped || updatedMapping || updates) mark(c);
   }
+  if (pass_.kind == PassKind::UpdatedData) {  // what the reports use, also of the equations' own coefficients
+    for (int i = 1; i <= rxinc5::numig(); ++i) {
+      const bool usesCoefficients = rxinc5::igtp(i) != StatementKind::Write || writesCoefficient(i);
+      if (rxinc5::igpostsim(i) && usesCoefficients) mark(List(rxinc5::csrig(i)));
+    }
+  }
   if (pass_.kind != PassKind::Simulation || !options.equations) return;
   for (int v = 1; v <= numvc(); ++v) {
     if (pass_.first && options.levelsResults && vclev(v) > 0) mark(vclev(v));

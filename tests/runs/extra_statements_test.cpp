@@ -44,7 +44,8 @@ xset ORDER = GOODS ranked down by x ;
 xwrite (set) ORDER to file MORE header "ORDR" ;
 xwrite (all,d,DEAR) x(d) to file MORE header "X" ;
 xpostsim (end) ;
-xwrite (postsim) VALUE to file MORE header "NEW" ;)");
+xwrite (postsim) VALUE to file MORE header "NEW" ;
+xwrite (postsim) SPENT to file MORE header "SUM" ;)");
   ASSERT_EQ(ending.status, 0) << ending.told;
   har::Reader file("run-more.har");
   EXPECT_THAT(file.reals("ALL").values, ElementsAre(60, 160));
@@ -55,7 +56,9 @@ xwrite (postsim) VALUE to file MORE header "NEW" ;)");
   EXPECT_THAT(file.texts("ORDR"), ElementsAre("bread", "apples"));
   const std::vector<float> x = SolutionReader("run.sl4").changes("x");
   EXPECT_THAT(file.reals("X").values, ElementsAre(x.at(1)));
-  EXPECT_GT(file.reals("NEW").values.at(0), 60);
+  const std::vector<float> spent = file.reals("NEW").values;
+  EXPECT_GT(spent.at(0), 60);
+  EXPECT_FLOAT_EQ(file.reals("SUM").values.at(0), spent.at(0) + spent.at(1));
 }
 
 TEST_F(ExtraStatements, MakeSetsInEveryWay) {
