@@ -11,6 +11,7 @@
 #include "dialogue/dialogue.h"
 #include "dialogue/options_menu.h"
 #include "plan/run_files.h"
+#include "registry/rxcomp.h"
 #include "registry/rxinc1.h"
 #include "results/wanted_results.h"
 #include "setup/command_file.h"
@@ -75,10 +76,12 @@ void askForChoice(Phrase statement, const Candidates& candidates) {
 
 void askShocks() {
   if (areShocksGiven() || setup::options.closureAnalysis != ClosureAnalysis::None) return;
-  Selection offered = closure::exogenous;
-  for (const int v : offered.variables()) {  // Newton's method and complementarities shock their own
-    if (rxinc1::vcnam(v).find_first_of("$@") != std::string::npos) offered.setAll(v, false);
+  Selection offered = closure::exogenous;  // but for what Newton's method and complementarities see to
+  for (const int v : offered.variables()) {
+    if (rxinc1::vcnam(v).starts_with('$')) offered.setAll(v, false);
   }
+  for (int c = 1; c <= rxcomp::numcp(); ++c)
+    offered.setAll(rxcomp::numberOf(c, rxcomp::Part::Release), false);
   const Selection shocked = chss({offered, "exogenous"}, "shocked");
   say("\n  Are all (repeat ALL) shocks equal to 1.0? [y/n]");
   const bool allOne = ansck("yn") == 'y';

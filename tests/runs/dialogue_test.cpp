@@ -195,13 +195,13 @@ TEST_F(DialogueTest, DataComeThroughAPipe) {
   EXPECT_EQ(ending.status, 0) << ending.told;
 }
 
-/// They decide on the status of some variables themselves.
+/// They decide on the status of some variables themselves, and shock them.
 TEST_F(DialogueTest, ClosuresOfComplementaritiesAreGivenByStatements) {
   const std::string chosen = "exogenous p_SPENT p_PRICE p_LIMIT $del_Newton ;\nrest endogenous ;\n";
   const Ending refused = answer(QUOTA, start + "\nj\n\n");
   EXPECT_EQ(refused.status, 1);
   EXPECT_THAT(refused.told, HasSubstr("(E-Command file must be used)"));
-  EXPECT_EQ(answer(QUOTA, start + chosen + "\ne\n2\n\n\na p_SPENT\nf\ny\na\nQuotas;\n**end\n").status, 0);
+  EXPECT_EQ(answer(QUOTA, start + chosen + "\ne\n2\n\na\ny\na\nQuotas;\n**end\n").status, 0);
 }
 
 TEST_F(DialogueTest, EndsWithItsAnswers) {
