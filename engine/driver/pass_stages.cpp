@@ -135,8 +135,10 @@ void Simulation::gatherShocks() {
   // Those of an accurate run are read once more when it begins, but mistakes in them are told now.
   withAnswers(nullptr, [this] {
     subtotals_ = uxuist(findsStates() && options.complementarities.subtotals == ComplementarityRun::Accurate);
+    if (!options.newton.on || subtotals_.empty()) return;
+    say("\n %% Newton's method has no subtotals.");
+    fail("E-Subtotals and Newton's method not compatible");
   });
-  if (options.newton.on && !subtotals_.empty()) fail("E-Subtotals and Newton's method not compatible");
   withAnswers(askResults, [this] { wanted_ = kgssim(kgpf1.calculations); });
   withAnswers(askDescription, [this] { description_ = uxvdcf(method()); });
   writeCommandFile();

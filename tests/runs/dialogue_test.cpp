@@ -246,7 +246,8 @@ TEST_F(DialogueTest, CorrectionsAreAskedFor) {
   const Ending ending = answer(
       LEVELS, "nwt\n" + start +
                   "exogenous c_WANTED p_CAPACITY $del_Newton ;\nrest endogenous ;\nshock c_WANTED = 10 20 ;\n"
-                  "verbal description = Levels ;\n\n\nc\n3\n\n\na\n");
+                  "subtotal c_WANTED = Demand ;\n"  // which this method doesn't have
+                  "verbal description = Levels ;\n\n\nc\n3\n\n\n\na\n");
   EXPECT_EQ(ending.status, 0) << ending.told;
   EXPECT_THAT(contentOf("market.cmf"),
               HasSubstr("Newton steps-per-euler = 3 ;\nNewton extra-steps-at-end = 0 ;\nsteps = 4 ;\n"));
