@@ -176,7 +176,7 @@ void checkConstants(const Model& model, const std::map<int, SourceLine>& constan
     if (!changes(number)) continue;
     say("{}:{}: '{}' changes in the simulation, but this\n"
         "  would take it for constant. If its first value is meant, give that by\n"
-        "  \"Formula (initial)\", to another coefficient if the new one is used too.\n"
+        "  \"Formula (initial)\", to another coefficient if later values are used too.\n"
         "  Else declare it by \"Variable (levels)\", with an equation for its change\n"
         "  in place of an \"Update\" or a formula.",
         source.file, source.line, numbered(model.coefficients, number).name);

@@ -44,7 +44,8 @@ bool isWrittenLater(int file);
 void kgcdf();
 
 /// Decides what will stand on the updated version of each Header Array file, and refuses what couldn't be
-/// written there. Comes when the files are bound.
+/// written there. A run that starts from an Equations file may lack originals: those that something is copied
+/// from must be there. Comes when the files are bound.
 void planUpdatedFiles(bool startsFromEquations);
 /// Writes the updated version of every data file that has one: all that was read from it, with the values
 /// that the coefficients have now. calculation: these are the data of one multi-step calculation, which are

@@ -361,7 +361,7 @@ void askNameToSave(const std::string& kind, std::string_view suffix) {
 
 void askToSave() {
   const auto saves = [](const Instruction& statement) { return statement.word(1) == "save"; };
-  if (std::ranges::any_of(ovcm::statements, saves)) return;  // taken up already
+  if (std::ranges::any_of(ovcm::statements, saves)) return;  // also one that has been taken
   const bool offersLu = !isGiven("use LU file") && !setup::options.solving.transpose;
   if (!offersLu) {
     say("\n  Do you wish to save an Environment file  [e] or not [N]?");

@@ -310,7 +310,7 @@ void cmsep(std::string_view kind) {
   const std::size_t last = text.size() - std::min(width, text.size());
   const std::size_t start = std::min(place < middle ? 0 : place - middle + 1, last);
   say("\n {}\n {}", text.substr(start, width), std::string(place - start, ' ') + '?');
-  if (ovcm::isBeingMade) {  // the user has just typed it, and can do so again without this one
+  if (ovcm::isBeingMade) {  // the user has just typed it
     for (Instruction& one : ovcm::statements) one.taken |= one.number == statement.number;
     return;
   }

@@ -134,7 +134,8 @@ Instruction takeUpList(const Instruction& statement);
 /// Goes on to a word of the statement in hand, and to one of its letters, counted from 0.
 void reach(std::size_t word, std::size_t letter = 0);
 
-/// Shows the statement in hand with a mark under the place reached, and tells its number and line.
+/// Shows the statement in hand with a mark under the place reached, and tells its number and line. In a
+/// dialogue it counts as taken from then on, so that it is dropped when the user is asked again.
 void cmsep(std::string_view kind = "Semantic");
 
 /// Shows the statement in hand, tells what is wrong there and fails:
