@@ -49,8 +49,11 @@ void enterFilesOf(const Instruction& statement) {
     const auto file = std::ranges::find_if(
         files, [&](const ReadFile& read) { return sameName(read.before, statement.word(word - 1)); });
     if (file == files.end()) continue;
-    enterFile(FileUse::Read, filled("a file that a \"{}\" statement reads", statement.word(1)),
-              withSuffix(fileNameAt(statement, word + 1, file->suffix), file->suffix), file->renewed);
+    const std::string name = withSuffix(fileNameAt(statement, word + 1, file->suffix), file->suffix);
+    forStatement([&] {
+      enterFile(FileUse::Read, filled("a file that a \"{}\" statement reads", statement.word(1)), name,
+                file->renewed);
+    });
   }
 }
 

@@ -367,10 +367,9 @@ std::string fileNameIn(std::string_view value, std::string_view suffix) {
 }
 
 std::string fileNameAt(const Instruction& statement, std::size_t n, std::string_view suffix) {
-  reach(n);
-  if (n < statement.words.size()) return fileNameIn(statement.word(n), suffix);
   takeUp(statement);
   reach(n);
+  if (n < statement.words.size()) return fileNameIn(statement.word(n), suffix);
   cmsep("Syntax");
   say("\n %% Expected a file name but found ';'.");
   fail("E-Error in command file input");

@@ -138,7 +138,7 @@ TEST_F(DialogueTest, AddedStatementsWithAMistakeAreTypedAgain) {
 TEST_F(DialogueTest, DroppedStatementsHaveNoEffect) {
   const std::string silent = "log only = yes ;\n";  // but the user sees what he is asked
   const Ending ending =
-      answer(MARKET, start + silent + "equations file = made ;\nSVI file = none/needs.txt ;\n" + closure +
+      answer(MARKET, start + silent + "equations file = made ;\nshock need = file \"\" ;\n" + closure +
                          "j\n\n\nj\n\n" + files + end);
   EXPECT_EQ(ending.status, 0) << ending.told;
   EXPECT_THAT(ending.told, HasSubstr("(The statement \"equations file = made ;\" is dropped.)"));
