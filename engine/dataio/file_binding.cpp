@@ -520,8 +520,9 @@ void kgoadf(bool startsFromEquations) {
   bindOriginals(startsFromEquations);
   const auto isNamed = [](const DataFileNames& names) { return !names.original.empty(); };
   if (startsFromEquations && std::ranges::any_of(rxinc5::afn, isNamed)) {
-    say("\n (This run starts from an Equations file and takes the economy that it was made with.\n"
-        "  The data files that are named serve for the reports and updated data at most.)");
+    say("\n (This run starts from an Equations file and takes the economy that it was\n"
+        "  made with. The data files that are named serve at most for the reports\n"
+        "  and the updated data.)");
   }
   if (options.simulation && options.finalUpdates) {
     bindUpdated();
