@@ -170,8 +170,8 @@ std::optional<FinishedCalculation> Simulation::solveCalculation() {
     if (kgpf1.pass > 1) takeUpdatedData();
     if (!servants_.check() || !solvePass(calculation)) return {};
   }
-  // The first calculation tells: what only others miss is chance. With automatic accuracy only the end of the
-  // simulation counts: where subintervals end before it is chance too.
+  // The first calculation tells: what only others miss is chance. So is, with automatic accuracy, where the
+  // subintervals before the last one end.
   const bool isAsked = kgpf1.calculation == 1 && (kgpf1.reachesEnd() || !options.automatic.on);
   if (const int lost = isAsked ? calculation.variableWithoutEnd() : 0; lost > 0) {
     say("\n %% The equations have no solution where this calculation ends, or hardly one:\n"
