@@ -170,9 +170,10 @@ std::optional<FinishedCalculation> Simulation::solveCalculation() {
     if (kgpf1.pass > 1) takeUpdatedData();
     if (!servants_.check() || !solvePass(calculation)) return {};
   }
-  // The first calculation tells: what only others miss is chance. So is, with automatic accuracy, where the
-  // subintervals before the last one end.
-  const bool isAsked = kgpf1.calculation == 1 && (kgpf1.reachesEnd() || !options.automatic.on);
+  // The first calculation tells: what only others miss is chance. So is where the shortest subintervals end
+  // before the end of the simulation: a mere bend looks the same there.
+  const bool isAsked =
+      kgpf1.calculation == 1 && (kgpf1.reachesEnd() || kgpf1.length > options.automatic.shortest);
   if (const int lost = isAsked ? calculation.variableWithoutEnd() : 0; lost > 0) {
     say("\n %% The equations have no solution where this calculation ends, or hardly one:\n"
         "  rounding decides how large {} is there. A smaller shock may have one.",

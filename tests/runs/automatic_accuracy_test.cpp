@@ -153,6 +153,10 @@ TEST_F(AutomaticAccuracyRun, RefusesAnEndWithoutASolution) {
   // A little is enough.
   SolutionReader solution = simulate(CROWD, closure + "shock delFood = -0.9999 ;\n" + accuracy);
   EXPECT_NEAR(solution.changes("price")[0] / 1e6, 1, 0.01);
+  // Where a subinterval before the last one would end without a solution, a shorter one is tried.
+  SolutionReader beyond =
+      simulate(CROWD, closure + "shock delFood = -10 ;\nsubintervals = 10 ;\nsteps = 4 8 12 ;\n" + accuracy);
+  EXPECT_NEAR(beyond.changes("price")[0], -1000 / 9.0, 0.01);
 }
 
 TEST_F(AutomaticAccuracyRun, PassesByWhereThereIsNoSolution) {
