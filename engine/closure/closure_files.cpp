@@ -91,7 +91,7 @@ void nameNewEnvironment() {
            "\n %% Cannot save a new Environment file with same name as "
            "the old Environment file being modified.");
   }
-  enterFile(FileUse::Written, "the new Environment file", name, Renewed::Environment);
+  enterNewEnvironment(name);
   closure::newEnvironment = name;
 }
 
@@ -104,6 +104,10 @@ void nameDescription(Phrase phrase, std::string_view purpose, std::filesystem::p
 }
 
 }  // namespace
+
+void enterNewEnvironment(const std::filesystem::path& name) {
+  enterFile(FileUse::Written, "the new Environment file", name, Renewed::Environment);
+}
 
 void nameClosureFiles() {
   Routine here{"KGEN"};

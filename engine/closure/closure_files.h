@@ -11,6 +11,9 @@ inline std::filesystem::path information;       ///< describes it
 inline std::filesystem::path setsAndVariables;  ///< describes what can be chosen
 }  // namespace closure
 
+/// Enters an Environment file that this run makes. It can be saved more than once.
+void enterNewEnvironment(const std::filesystem::path& name);
+
 /// Takes the names from the Command file and enters all these files in the register. Comes while the run is
 /// set up, and once more when the closure is due, since the user's answers may have named others.
 void nameClosureFiles();

@@ -20,7 +20,6 @@
 #include "support/answers.h"
 #include "support/ask_file.h"
 #include "support/failure.h"
-#include "support/file_register.h"
 #include "support/files.h"
 #include "support/messages.h"
 #include "support/names.h"
@@ -245,7 +244,7 @@ void ClosureEditor::save() const {
   say("\nENVIRONMENT FILE TO BE SAVED\n----------------------------");
   const auto write = [this](const std::string& name) {
     return accepted([&] {
-      enterFile(FileUse::Written, "the new Environment file", name, Renewed::Environment);
+      enterNewEnvironment(name);
       wren4(name, exogenous_);
     });
   };

@@ -170,8 +170,8 @@ std::optional<FinishedCalculation> Simulation::solveCalculation() {
     if (kgpf1.pass > 1) takeUpdatedData();
     if (!servants_.check() || !solvePass(calculation)) return {};
   }
-  // The first calculation tells: what only others miss is chance. So is where the shortest subintervals end
-  // before the end of the simulation: a mere bend looks the same there.
+  // The first calculation tells: what only others miss is chance. A subinterval that can't be shorter is
+  // asked only at the end of the simulation: before it a mere bend looks the same.
   const bool isAsked =
       kgpf1.calculation == 1 && (kgpf1.reachesEnd() || kgpf1.length > options.automatic.shortest);
   if (const int lost = isAsked ? calculation.variableWithoutEnd() : 0; lost > 0) {

@@ -57,6 +57,7 @@ class PassPlan {
   bool formulaRuns(int c) const;
   bool outputRuns(int statement) const;
   static bool writesCoefficient(int statement);
+  static void markUsed(int statement);
 
   template <class Action>
   void forEach(Action action) const;
@@ -89,8 +90,7 @@ void PassPlan::markProducts() {
   }
   if (pass_.kind == PassKind::UpdatedData) {  // what the reports use, also of the equations' own coefficients
     for (int i = 1; i <= rxinc5::numig(); ++i) {
-      const bool usesCoefficients = rxinc5::igtp(i) != StatementKind::Write || writesCoefficient(i);
-      if (rxinc5::igpostsim(i) && usesCoefficients) mark(List(rxinc5::csrig(i)));
+      if (rxinc5::igpostsim(i)) markUsed(i);
     }
   }
   if (pass_.kind != PassKind::Simulation || !options.equations) return;
@@ -128,6 +128,12 @@ bool PassPlan::writesCoefficient(int statement) {
          rxinc5::wrvltp(rxinc5::igtbn(statement)) == Written::Coefficient;
 }
 
+/// Marks the coefficients of a statement. A write can be of a set or a variable instead.
+void PassPlan::markUsed(int statement) {
+  if (rxinc5::igtp(statement) != StatementKind::Write || writesCoefficient(statement))
+    mark(List(rxinc5::csrig(statement)));
+}
+
 bool PassPlan::runs(int statement, List list) const {
   const StatementKind kind = rxinc5::igtp(statement);
   if (list.empty()) return false;
@@ -143,7 +149,7 @@ void PassPlan::chooseStatements() {
     if (kind == StatementKind::ZeroDivide || (kind == StatementKind::Set && fixesSets())) mark(list);
     if (!runs(i, list)) return;
     rxinc5::doig(i) = true;
-    if (kind != StatementKind::Write || writesCoefficient(i)) mark(list);
+    markUsed(i);
   });
 }
 
