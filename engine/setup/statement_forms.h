@@ -53,7 +53,7 @@ inline constexpr StatementForm statementForms[] = {
     {"file * = * ;", "Says which real file stands behind a logical file of the model."},
     {"updated file|terminal|formula ... ;",
      "Names the file for the updated data: `updated file BASEDATA = new.har ;` The others are "
-     "`updated terminal data =` and `updated formula initial data =`."},
+     "`updated terminal data =` and, with `SUI = yes ;`, `updated formula initial data =`."},
     {"intermediate file|extra * = * ;",
      "With `SUP` names the updated data of the single multi-step calculations; `intermediate extra data =` names "
      "those that have no file of their own."},
