@@ -16,6 +16,7 @@
 #include "eqsystem/names.h"
 #include "full_solution.h"
 #include "plain_equations.h"
+#include "registry/assertions.h"
 #include "registry/components.h"
 #include "registry/rxinc5.h"
 #include "sample_economy.h"
@@ -240,7 +241,43 @@ class SmallEconomy : public EconomyTest {
   SmallEconomy() : EconomyTest({"--goods", "9", "--occupations", "3"}) {}
 };
 
-TEST_F(SmallEconomy, HasTheEntriesThatItsPlainEquationsGive) {
+/// With data that balance nowhere and hold no zero, so that every term has a weight of its own.
+class CondensedEconomy : public SmallEconomy {
+ protected:
+  CondensedEconomy() {
+    for (int c = 1; c <= rxinc1::numcs(); ++c) {
+      if (!rxinc1::csnud(c) || rxinc1::cstp(c) != DataType::Real) continue;
+      const View view = ssctp(c);
+      for (int i = 0; i < view.count(); ++i) view.reals()[i] = view.reals()[i] * (1 + 0.1F * (i % 7)) + 1;
+    }
+    kgbas1::doasch = Severity::Ignore;
+    kgpf1.pass = 2;
+    runFormulas();
+  }
+  ~CondensedEconomy() override {
+    EXPECT_EQ(wrong_, 0) << "of " << compared_;
+    EXPECT_GT(compared_, 9000);
+  }
+
+  /// Compares what an equation or a backsolve holds, by column, with what its plain form gives.
+  void compare(const std::string& name, std::map<int, double> found, plain::Form expected) {
+    for (const auto& [column, value] : found) expected.terms[column];
+    for (const auto& [column, amount] : expected.terms) {
+      ++compared_;
+      if (std::abs(found[column] - amount.value) <= 1e-5 * amount.size) continue;
+      if (++wrong_ < 40)
+        ADD_FAILURE() << name << " holds " << found[column] << " of " << eqdvlh(column) << ", plain "
+                      << amount.value;
+    }
+  }
+
+  plain::Equations equations_{TARSALO_DESCRIPTION};
+
+ private:
+  int compared_ = 0, wrong_ = 0;
+};
+
+TEST_F(CondensedEconomy, HasTheEntriesThatItsPlainEquationsGive) {
   WholeMatrix matrix;
   deliverTo(matrix);
   std::vector<std::map<int, double>> rows(rxinc1::totrow + 1);
@@ -251,27 +288,27 @@ TEST_F(SmallEconomy, HasTheEntriesThatItsPlainEquationsGive) {
     row[entry.column] = entry.value;
   }
 
-  plain::Equations equations(TARSALO_DESCRIPTION);
-  int compared = 0, wrong = 0;
   for (int e = 1; e <= rxinc1::numeq(); ++e) {
     if (rxinc1::eqstat(e) != EquationStatus::System) continue;
     int row = rxinc1::rowbf(e);
-    for (plain::Form& expected : equations.rowsOf(rxinc1::eqnam(e))) {
-      auto& found = rows[++row];
-      for (const auto& [column, value] : found) expected.terms[column];
-      for (const auto& [column, amount] : expected.terms) {
-        ++compared;
-        const double value = found.contains(column) ? found.at(column) : 0;
-        if (std::abs(value - amount.value) <= 1e-5 * amount.size) continue;
-        if (++wrong < 40)
-          ADD_FAILURE() << oveqn0(row) << " holds " << value << " of " << eqdvlh(column) << ", plain "
-                        << amount.value;
-      }
+    for (const plain::Form& expected : equations_.rowsOf(rxinc1::eqnam(e))) {
+      ++row;
+      compare(oveqn0(row), rows[row], expected);
     }
     EXPECT_EQ(row, rxinc1::rowbf(e) + rxinc1::neq(e)) << rxinc1::eqnam(e);
   }
-  EXPECT_EQ(wrong, 0) << "of " << compared;
-  EXPECT_GT(compared, 9000);
+}
+
+TEST_F(CondensedEconomy, BacksolvesWhatItsPlainEquationsDefine) {
+  for (int v = 1; v <= rxinc1::numvc(); ++v) {
+    if (rxinc1::vcstat(v) != Status::Backsolved) continue;
+    const std::vector<plain::Form> backsolved = equations_.backsolved(v);
+    for (std::size_t c = 0; c < backsolved.size(); ++c) {
+      std::map<int, double> found;
+      for (const auto& [column, amount] : backsolved[c].terms) found[column] = amount.value;
+      compare(kgcvac(VariableNo{v}, static_cast<int>(c) + 1), found, equations_.variable(v)[c]);
+    }
+  }
 }
 
 /// Quantities of capital and land, foreign demand and prices, taxes, wages and spending are set from outside.

@@ -85,6 +85,15 @@ class Equations {
     return rows;
   }
 
+  /// All components of a variable in terms of the system.
+  const std::vector<Form>& variable(int v) {
+    std::vector<Form>& forms = variables_[v];
+    if (forms.empty()) forms = formsOf(v, definitions_);
+    return forms;
+  }
+  /// The same as its backsolve works them out.
+  std::vector<Form> backsolved(int v) { return formsOf(v, backsolves_); }
+
  private:
   struct Text {
     std::string name, expression;
@@ -104,6 +113,7 @@ class Equations {
       if (line.starts_with("Equation ") || line.starts_with("Backsolve ")) {
         for (std::string more; line.back() != ';' && std::getline(lines, more);) line += more;
         statement = partsOf(line);
+        if (line.starts_with("Backsolve ")) define(backsolves_, statement.expression);
       }
       if (!plain.empty()) statement.expression = std::exchange(plain, {});
       if (!statement.expression.empty()) enter(std::move(statement));
@@ -136,9 +146,14 @@ class Equations {
       equations_.push_back(std::move(text));
       return;
     }
+    define(definitions_, all);
+  }
+
+  using Definitions = std::map<std::string, Text>;  ///< by variable
+  static void define(Definitions& definitions, const std::string& all) {
     const std::size_t start = all.find_first_not_of(' '), equals = all.find(" = ");
     const std::string target = all.substr(start, equals - start);
-    definitions_[target.substr(0, target.find('('))] = {target, all.substr(equals + 3)};
+    definitions[target.substr(0, target.find('('))] = {target, all.substr(equals + 3)};
   }
 
   struct Index {
@@ -160,16 +175,13 @@ class Equations {
     step(0);
   }
 
-  /// All components of a variable in terms of the system.
-  const std::vector<Form>& variable(int v) {
-    std::vector<Form>& forms = variables_[v];
-    if (!forms.empty()) return forms;
+  std::vector<Form> formsOf(int v, const Definitions& definitions) {
     std::vector<Form> made(kgcvsiz(VariableNo{v}));
     if (rxinc1::vcstat(v) == Status::System) {
       for (std::size_t c = 0; c < made.size(); ++c)
         made[c].terms[rxinc1::colbf(v) + static_cast<int>(c) + 1] = 1;
     } else {
-      const Text& text = definitions_.at(rxinc1::vcnam(v));
+      const Text& text = definitions.at(rxinc1::vcnam(v));
       Reader reader(*this, text.name + " " + text.expression);
       const Place target = reader.target(v);
       const auto loops = reader.indices();
@@ -177,7 +189,7 @@ class Equations {
       reader.end();
       run(loops, [&](Positions& at) { made[target(at)] = value(at); });
     }
-    return variables_[v] = std::move(made);
+    return made;
   }
 
   /// One recursive function for each rule of the notation. Each gives a function that works out what it has
@@ -431,7 +443,7 @@ class Equations {
   };
 
   std::vector<Text> equations_;
-  std::map<std::string, Text> definitions_;  ///< by variable
+  Definitions definitions_, backsolves_;
   std::map<int, std::vector<Form>> variables_;
 };
 
