@@ -41,6 +41,18 @@ class Papers : public EconomyRun {
     return values.reals(header->name).values.at(0);
   }
 
+  /// What check.txt tells above GDP: 0 where the accounts balance.
+  static std::vector<double> differences(const std::string& folder) {
+    std::vector<double> values;
+    std::istringstream text(contentOf(folder + "/check.txt"));
+    for (std::string line; std::getline(text, line) && line.find("EXPGDP") == std::string::npos;) {
+      std::string element;
+      double value;
+      if (std::istringstream(line) >> element >> value) values.push_back(value);
+    }
+    return values;
+  }
+
   const std::filesystem::path project = std::filesystem::path(SAMPLE).parent_path().parent_path();
   const std::string readme;
 };
@@ -131,17 +143,13 @@ TEST_F(Papers, ACountryOfOnesOwnGoesFromTablesToASimulation) {
   std::filesystem::copy(SAMPLE, "model/sample.cmf");
   const Ending ending = type(contentOf("country/README.md"), "cd country");
   EXPECT_EQ(ending.status, 0);
+  EXPECT_THAT(ending.told, testing::HasSubstr("GDP by spending"));
   EXPECT_THAT(ending.told, testing::HasSubstr("real GDP"));
   EXPECT_THAT(contentOf("country/sample.log"), testing::Not(testing::HasSubstr("%%")));
 
-  std::istringstream checks(contentOf("country/checks.txt"));
-  int values = 0;
-  for (std::string line; std::getline(checks, line);) {
-    if (line.find_first_of("!;") != std::string::npos) continue;
-    std::istringstream numbers(line);
-    for (double value; numbers >> value; ++values) EXPECT_NEAR(value, 0, 0.001);
-  }
-  EXPECT_EQ(values, 3 * 5 + 1 + 16);
+  const std::vector<double> checks = differences("country");
+  EXPECT_EQ(checks.size(), 3 * 5 + 1 + 16);
+  EXPECT_THAT(checks, testing::Each(testing::DoubleNear(0, 0.001)));
 }
 
 TEST_F(Papers, ThePageOnCountriesListsAllHeadersOfTheData) {
