@@ -41,16 +41,18 @@ class Papers : public EconomyRun {
     return values.reals(header->name).values.at(0);
   }
 
-  /// What check.txt tells above GDP: 0 where the accounts balance.
-  static std::vector<double> differences(const std::string& folder) {
-    std::vector<double> values;
+  /// What check.txt tells above GDP must be 0.
+  static void expectBalance(const std::string& folder) {
     std::istringstream text(contentOf(folder + "/check.txt"));
+    int values = 0;
     for (std::string line; std::getline(text, line) && line.find("EXPGDP") == std::string::npos;) {
       std::string element;
       double value;
-      if (std::istringstream(line) >> element >> value) values.push_back(value);
+      if (!(std::istringstream(line) >> element >> value)) continue;
+      EXPECT_NEAR(value, 0, 0.001) << line;
+      ++values;
     }
-    return values;
+    EXPECT_EQ(values, 3 * 5 + 1 + 16);
   }
 
   const std::filesystem::path project = std::filesystem::path(SAMPLE).parent_path().parent_path();
@@ -146,10 +148,19 @@ TEST_F(Papers, ACountryOfOnesOwnGoesFromTablesToASimulation) {
   EXPECT_THAT(ending.told, testing::HasSubstr("GDP by spending"));
   EXPECT_THAT(ending.told, testing::HasSubstr("real GDP"));
   EXPECT_THAT(contentOf("country/sample.log"), testing::Not(testing::HasSubstr("%%")));
+  expectBalance("country");
+}
 
-  const std::vector<double> checks = differences("country");
-  EXPECT_EQ(checks.size(), 3 * 5 + 1 + 16);
-  EXPECT_THAT(checks, testing::Each(testing::DoubleNear(0, 0.001)));
+TEST_F(Papers, ACountryBalancesWithAllTaxesMarginsAndStocks) {
+  const std::filesystem::path country = project / "country";
+  std::filesystem::copy(country / "tables.txt", "tables.txt");
+  EXPECT_EQ(run(ALLTAXES, "makedata", contentOf(country / "makedata.cmf")).status, 0);
+  har::Reader data("basedata.har");
+  for (const char* header : {"V1MR", "V2MR", "V4MR", "V1TX", "V2TX", "V4TX", "V5TX", "V1PT", "V1OC", "V6BS"})
+    EXPECT_THAT(data.reals(header).values, testing::Each(0.1F)) << header;
+  EXPECT_THAT(data.reals("MAKE").values, testing::Each(testing::Gt(0)));
+  EXPECT_EQ(run(PROGRAM, "check", contentOf(country / "check.cmf")).status, 0);
+  expectBalance(".");
 }
 
 TEST_F(Papers, ThePageOnCountriesListsAllHeadersOfTheData) {
