@@ -112,6 +112,8 @@ TEST_F(DialogueTest, ShocksAreChosenAndMeasured) {
        {"L\na t(\"food\")\na t(\"food\")\n? c\nf\ny\n", "shock t 1 = uniform 1 ;\n",
         "Some components of 't' have been specified more than once."},
        {"L\ns t\n2\n1,2\nf\ny\n", "shock t 1-2 = uniform 1 ;\n", "Total number of components shocked is 2."},
+       {"L\ns t\n2\n1 ;\ns t\n2\n1 \"2\ns t\n2\n1-\n2\nf\ny\n", "shock t 1-2 = uniform 1 ;\n",
+        "Expecting 2 component numbers but found 1."},
        {"L\ns t\n1\n9\na f\nf\ny\n", "shock f = uniform 1 ;\n", "No change made to the variable 't'."},
        {"s\nn\ns\n1\n9\na\nn\ny\n", "shock delB = uniform 1 ;\n", "is out of range"}},
       askShocks);

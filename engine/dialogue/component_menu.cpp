@@ -56,12 +56,13 @@ void chgcn(int v, const Candidates& candidates, std::string_view purpose, Select
   say("\n Type in the {} ACTUAL COMPONENT(S) of '{}' you wish to set {}.", wanted, name, purpose);
   for (std::string text = name;;) {
     text += ' ' + ovincs();
+    if (text.ends_with('-')) continue;  // a range ends in the next line
     const Instruction item = typedList(text);
     const Choice choice = readChoice(item, 1);
     expectWord(item, choice.next, ";");
     const int found = static_cast<int>(choice.components.size());
     if (found == wanted) return chooseBy(item, purpose, candidates, chosen);
-    if (found < wanted) continue;
+    if (found < wanted && text.find_first_of(";\"") == text.npos) continue;  // no number counts behind those
     say(" Expecting {} component numbers but found {}.", wanted, found);
     fail("E- can not find components.");
   }
