@@ -30,6 +30,7 @@
 #include "support/answers.h"
 #include "support/arithmetic.h"
 #include "support/ask_file.h"
+#include "support/debug_switches.h"
 #include "support/failure.h"
 #include "support/file_register.h"
 #include "support/messages.h"
@@ -225,12 +226,13 @@ void askSteps(bool areCorrected) {
       "steps", "2 4 6", 3);
 }
 
-/// Only several calculations tell how accurate their results are.
+/// Only several calculations tell how accurate their results are; a debug switch shows each pass of one, too.
 void askForAccuracyFile() {
   const auto isSeveral = [](const Instruction& statement) {
     return !statement.taken && statement.word(1) == "steps" && statement.wordsFrom(3).size() > 1;
   };
-  if (std::ranges::none_of(ovcm::statements, isSeveral) || isGiven("extrapolation accuracy file")) return;
+  const bool hasResults = debugs("results of each pass") || std::ranges::any_of(ovcm::statements, isSeveral);
+  if (!hasResults || isGiven("extrapolation accuracy file")) return;
   say("\n Do you want an Extrapolation Accuracy file?  [y/N]  ");
   if (ansck(" yn") == 'y') readStatements("extrapolation accuracy file = yes ;");
 }

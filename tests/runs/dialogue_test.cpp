@@ -145,6 +145,12 @@ TEST_F(DialogueTest, DroppedStatementsHaveNoEffect) {
   EXPECT_FALSE(std::filesystem::exists("made.eq4"));
 }
 
+TEST_F(DialogueTest, AnAccuracyFileIsOfferedWhereverItShowsResults) {
+  const Ending ending = answer(MARKET, start + "debug options = 1 ;\n" + closure + "j\ny\n\n" + files + end);
+  EXPECT_EQ(ending.status, 0) << ending.told;
+  EXPECT_THAT(contentOf("market.xac"), HasSubstr("KSTEP =   1"));
+}
+
 TEST_F(DialogueTest, NoResultTakesThePlaceOfTheShocks) {
   write("after.har", "2 real ;\n10 20\n");
   write("needs.txt", "2 real ;\n10 20\n");
