@@ -165,7 +165,10 @@ void withAnswers(Questions questions, const std::function<void()>& part) {
       mustType = true;  // the questions may not bring it back
     }
     drop(isRefused);
-    if (mustType) typeStatements("statements that you want to add");
+    if (!mustType) continue;
+    const std::size_t before = ovcm::statements.size();
+    typeStatements("statements that you want to add");
+    for (Instruction& added : std::span(ovcm::statements).subspan(before)) added.mayBeLate = true;
   }
   part();
 }
@@ -331,10 +334,20 @@ void write(TextFile& file) {
   for (const std::string& line : ovcm::lines) file.writeLine(line);
 }
 
+/// What came too late for this run would change the next one.
+void dropLate() {
+  for (const Instruction& statement : ovcm::statements) {
+    if (statement.mayBeLate)
+      say(" (The {} makes no difference in this run and is dropped.)", nameOf(statement));
+  }
+  drop(&Instruction::mayBeLate);
+}
+
 }  // namespace
 
 void writeCommandFile() {
   if (!ovcm::isBeingMade) return;
+  if (setup::options.simulation) dropLate();  // else the run has yet to take its closure
   TextFile file;
   write(file);
   file.close();

@@ -167,6 +167,7 @@ const Instruction* cmgnck(Phrase phrase) {
   for (Instruction& statement : ovcm::statements) {
     if (statement.taken || !begins(statement, words)) continue;
     statement.taken = true;
+    statement.mayBeLate = false;
     takeUp(statement);
     return &statement;
   }

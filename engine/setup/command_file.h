@@ -27,6 +27,7 @@ struct Instruction {
   int line = 0;      ///< where it begins in the Command file; 0 when it doesn't stand there
   std::string key;   ///< the word of the command line that it stands for
   bool taken = false;
+  bool mayBeLate = false;  ///< added when parts of the run had passed, and taken by none since
 
   /// Word n, ";" beyond the last.
   const std::string& word(std::size_t n) const { return n <= words.size() ? words[n - 1] : words.back(); }

@@ -145,6 +145,15 @@ TEST_F(DialogueTest, DroppedStatementsHaveNoEffect) {
   EXPECT_FALSE(std::filesystem::exists("made.eq4"));
 }
 
+TEST_F(DialogueTest, WhatIsAddedTooLateStandsInNoCommandFile) {
+  const Ending ending = answer(MARKET, start + "RQF = -1 ;\nshock need = uniform ten ;\n" + closure +
+                                           "RQF = 3 ;\n\nj\n\n" + files + "steps = 8 ;\n\n" + end);
+  EXPECT_EQ(ending.status, 0) << ending.told;
+  EXPECT_THAT(ending.told, HasSubstr("\"steps = 8 ;\" makes no difference in this run and is dropped.)"));
+  EXPECT_THAT(contentOf("market.cmf"), Not(HasSubstr("steps")));
+  EXPECT_THAT(contentOf("market.cmf"), HasSubstr("RQF = 3 ;"));  // which was in time
+}
+
 TEST_F(DialogueTest, AnAccuracyFileIsOfferedWhereverItShowsResults) {
   const Ending ending = answer(MARKET, start + "debug options = 1 ;\n" + closure + "j\ny\n\n" + files + end);
   EXPECT_EQ(ending.status, 0) << ending.told;
