@@ -46,9 +46,8 @@ void fillCoefficients(const language::Model& model) {
     csmpdm.push_back(coefficient.domain);
     csmpcd.push_back(coefficient.codomain);
     csmptp.push_back(coefficient.domain != 0 ? "mp" : "");
+    if (!coefficient.condensation) nucs = coefficient.number;
   }
-  nucs = static_cast<int>(
-      std::ranges::count(model.coefficients, false, &language::CoefficientDeclaration::condensation));
 
   Uses afterSolution;
   for (const std::vector<Statement>* stage : {&model.backsolves, &model.updates}) {

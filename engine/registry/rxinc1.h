@@ -14,7 +14,7 @@ namespace rxinc1 {
 // What each list holds stands in one column.
 // clang-format off
 
-// Coefficients: the model's own first, then those that condensation introduced.
+// Coefficients: the model's own, and those that condensation introduced.
 inline Store<std::string> csnam;      ///< name
 inline int numcs() { return csnam.size(); }
 inline Store<std::string> cslb;       ///< label
@@ -30,7 +30,7 @@ inline Store<bool> cspostsim;         ///< whether it belongs to the reports aft
 inline Store<int> csdif;              ///< variable whose levels value it holds; 0 parameter, -1 neither
 inline Store<int> csmpdm, csmpcd;     ///< set mapping: its domain and its codomain; 0 for others
 inline Store<std::string> csmptp;     ///< kind of a set mapping; second letter 'p' when always needed
-inline int nucs = 0;                  ///< coefficients of the model's own, written to coefficient-value files
+inline int nucs = 0;                  ///< last of the model's own; UDC and AVC files hold none behind it
 
 // Variables.
 inline Store<std::string> vcnam;      ///< name

@@ -25,9 +25,9 @@ TEST_F(MarketTest, TakesTheSameValuesFromTextAndHeaderArrayFiles) {
     EXPECT_EQ(text.reals(header.name).values, arrays.reals(header.name).values) << header.coefficient;
     ++compared;
   }
-  EXPECT_EQ(compared, 9);
+  EXPECT_EQ(compared, 10);
   EXPECT_THAT(text.reals("0006").values, testing::ElementsAre(100, 100));  // wanted at a price of 0
-  EXPECT_THAT(text.reals("0009").values, testing::ElementsAre(0.25, 0.5, 0.75, 1));
+  EXPECT_THAT(text.reals("0010").values, testing::ElementsAre(0.25, 0.5, 0.75, 1));
 }
 
 TEST_F(MarketTest, TellsWhichValueIsNoNumber) {

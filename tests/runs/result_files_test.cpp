@@ -172,7 +172,7 @@ TEST_F(ResultFiles, TellWhoMadeThemAndHow) {
     EXPECT_EQ(average.reals(header.name), mean) << header.name;
     ++compared;
   }
-  EXPECT_EQ(compared, 9);
+  EXPECT_EQ(compared, 10);
   const Ending refused = run(MARKET, "run", commands(std::string(shocks) + "version = two ;\n"));
   EXPECT_EQ(refused.status, 1);
   EXPECT_THAT(refused.told, testing::Not(HasSubstr("Beginning pass")));
