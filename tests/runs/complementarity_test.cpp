@@ -248,8 +248,8 @@ TEST_F(Quota, ItsApproximateRunIsNoSubtotalOfNewtonsMethod) {
 class Bounds : public RunTest {
  protected:
   static inline const std::string closure =
-      "exogenous p_WANTED p_OFFERED p_COST p_WORK p_HARVEST c_LEAST c_ISSUED ;\nrest endogenous ;\n"
-      "verbal description = Bounds;\n";
+      "exogenous p_WANTED p_OFFERED p_COST p_WORK p_HARVEST c_LEAST c_ISSUED $del_Newton ;\n"
+      "rest endogenous ;\nverbal description = Bounds;\n";
 };
 
 TEST_F(Bounds, HoldPricesBetweenThem) {
@@ -269,6 +269,14 @@ TEST_F(Bounds, HoldPricesBetweenThem) {
     EXPECT_NEAR(solution.changes("p_PRICES")[0], 100 * (std::sqrt(wage * (1 + cost / 100)) - 1), 5e-3)
         << wanted;
   }
+}
+
+TEST_F(Bounds, NewtonsMethodDoesNotDoubtThem) {
+  const Ending ending =
+      run(BOUNDS, "run", closure + "shock p_WANTED = 50 ;\nmethod = newton ;\nsteps = 4 ;\n");
+  EXPECT_EQ(ending.status, 0);
+  EXPECT_EQ(ending.told.find("correction was still large"), std::string::npos) << ending.told;
+  EXPECT_NEAR(SolutionReader("run.sl4").changes("p_RATE")[0], 10, 1e-3);
 }
 
 /// Both have come down from 0.7 with errors of their own.
