@@ -232,6 +232,7 @@ TEST(Language, RefusesWhatItCannotTranslate) {
        "This coefficient \"LATE\" is a Postsim one"},
       {"Coefficient y;", "'y' is declared already"},
       {"Equation E_z (all,c,COM) p(c)*p(c) = 0;", "must end with the one variable that it multiplies"},
+      {"Equation E_z (all,c,COM) IF(c = \"food\", 2*p(c)) = 0;", "IF(condition, a)*p for IF(condition, a*p)"},
       {"Set (intertemporal) T (t[0] - t[2]); Coefficient (all,t,T) K(t); Formula (all,t,T) K(t) = K(t-1);",
        "'t-1' leaves the set 'T' while 't' runs over 'T'"},
       {"Set (intertemporal) T (t0, t1, t2); Coefficient (all,t,T) K(t); Formula (all,t,T) K(t) = K(t+1);",

@@ -69,7 +69,8 @@ void ModelReader::collect(Equation& equation, const Expression& terms, bool nega
   if (variable.kind != Kind::Variable || (isProduct && holdsVariable(terms.operands[0]))) {
     throw Complaint{position,
                     "Every term of an equation must end with the one variable that it multiplies.\n"
-                    "  Write a*p + a*q for a*(p + q), and SUM(i,SET, a*p(i)) for a*SUM(i,SET, p(i))."};
+                    "  Write a*p + a*q for a*(p + q), SUM(i,SET, a*p(i)) for a*SUM(i,SET, p(i)), and\n"
+                    "  IF(condition, a)*p for IF(condition, a*p)."};
   }
   Submatrix submatrix;
   submatrix.variable = variable.number;
