@@ -431,6 +431,8 @@ TEST_F(ShockTest, AreAppliedInPartsThatMakeUpTheWhole) {
   EXPECT_FLOAT_EQ(passShare(Measure::Percent, 10, {0.5, 0.5, 1, 1}), 4.7619047F);
   EXPECT_FLOAT_EQ(passShare(Measure::Change, 10, {0.5, 0.5, 2, 2}), 2.5);
   kgdebg::debg.set(43);
+  EXPECT_FLOAT_EQ(passShare(Measure::Percent, 10, {0, 1, 1, 2}), 5);  // not by Gragg's method
+  setup::options.method = Method::Euler;
   EXPECT_FLOAT_EQ(passShare(Measure::Percent, 10, {0, 1, 1, 2}), 4.880885F);
   EXPECT_FLOAT_EQ(passShare(Measure::Percent, 10, {0, 1, 2, 2}), 4.880885F);
 

@@ -7,6 +7,7 @@
 #include <optional>
 
 #include "registry/components.h"
+#include "registry/rxcomp.h"
 #include "registry/rxinc1.h"
 #include "setup/command_file.h"
 #include "setup/options.h"
@@ -16,9 +17,15 @@
 #include "support/messages.h"
 #include "support/run_position.h"
 
+bool stepsGrowEqually() {
+  // Approximate runs keep to the usual shares: later ones must begin at the levels that these lead to.
+  const bool hasLaterOnes = rxcomp::numcp() > 0 && kgpf1.subintervals > 1;
+  return debugs("equal percentages") && setup::options.method == Method::Euler &&
+         !setup::options.automatic.on && !kgpf1.approximateRun && !hasLaterOnes;
+}
+
 float passShare(Measure measure, double whole, const ShockShare& share) {
-  if (debugs("equal percentages") && measure == Measure::Percent && whole > -100 && !kgpf1.approximateRun &&
-      !setup::options.automatic.on) {
+  if (measure == Measure::Percent && whole > -100 && stepsGrowEqually()) {
     const auto part = static_cast<float>(share.length / share.steps);
     return static_cast<float>(100 * (std::pow(1 + whole / 100, part) - 1));
   }

@@ -13,6 +13,10 @@ struct ShockShare {
   int pass = 1, steps = 1;
 };
 
+/// Whether each step changes a level by the same percentage, as a debug switch wants. By Euler's method alone
+/// such steps add up to the whole shock.
+bool stepsGrowEqually();
+
 /// The part of a whole shock that one pass applies. Percentages compound: each is measured from the level
 /// reached.
 float passShare(Measure measure, double whole, const ShockShare& share);

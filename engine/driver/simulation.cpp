@@ -5,6 +5,7 @@
 #include <algorithm>
 
 #include "closure/closure.h"
+#include "closure/shock_shares.h"
 #include "dataio/coefficient_files.h"
 #include "dataio/data_files.h"
 #include "dataio/data_versions.h"
@@ -245,8 +246,8 @@ bool Simulation::solvePass(Calculation& calculation) {
   tellPass();
   const StageTimer timer(options.solving.reportTimes, filled("step {}", kgpf1.pass));
   Pass pass = nextPass();
-  // With equal percentages a smaller shock isn't divided into steps that are smaller by as much.
-  const bool isRepeated = start_ && kgpf1.pass == 1 && !debugs("equal percentages");
+  // Steps that grow equally aren't smaller by as much as there are more of them.
+  const bool isRepeated = start_ && kgpf1.pass == 1 && !stepsGrowEqually();
   kgpf1.repeated = isRepeated;
   workOutCoefficients(pass);
   kgpf1.repeated = false;

@@ -31,7 +31,7 @@ constexpr DebugSwitch debugSwitches[] = {
     {33, "new positions fail", "pivots that serve with new positions inside blocks are said to fail"},
     {38, "known pivots fail", "known pivots are said to fail"},
     {42, "all refinement warnings", "all warnings of iterative refinement are told"},
-    {43, "equal percentages", "each step changes a level by the same percentage"},
+    {43, "equal percentages", "each of Euler's steps changes a level by the same percentage"},
     {44, "arithmetic of extrapolated data",
      "results behind arithmetic problems in extrapolated data are told"},
     {46, "singular second pass", "the second pass finds the system singular"},

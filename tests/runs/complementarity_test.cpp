@@ -39,6 +39,9 @@ TEST_F(Quota, BindsWhenImportsReachIt) {
   for (const auto& [spending, limits, how] : std::initializer_list<std::tuple<Spending, double, std::string>>{
            {{50, 10, -10, -40}, 0, gragg},  // starts to bind, never binds, always binds, stops binding
            {{50, 10, -10, -40}, 5, gragg + "subintervals = 3 ;\n"},
+           {{50, 10, -10, -40},
+            5,
+            "method = euler ;\nsteps = 10 20 30 ;\nsubintervals = 2 ;\ndebug options = 43 ;\n"},
            {{90, 25, 30, -21}, 10, gragg + "automatic accuracy = yes ;\n"},
            // The first approximate run is broken off on its second step, and begins anew.
            {{90, 25, 30, -21}, 10, gragg + "automatic accuracy = yes ;\ndebug options = 46 ;\n"},
