@@ -63,6 +63,7 @@ void groupFormulas(Model& model, const Marks& marks, GroupCounter& groups) {
   const auto all = static_cast<int>(model.formulaGroups.size());
   if (marks.closure < 0 || marks.closure >= size) model.closureAfter = all;
   if (marks.shocks < 0 || marks.shocks >= size) model.shocksAfter = all;
+  model.shocksAfter = std::max(model.shocksAfter, model.closureAfter);  // shocks need the closure
 }
 
 void groupEquations(Model& model, GroupCounter& groups) {

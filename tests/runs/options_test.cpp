@@ -136,6 +136,12 @@ TEST_F(PassOptions, ShocksCountWithoutASimulation) {
   EXPECT_EQ(withoutClosure.status, 0) << withoutClosure.told;
 }
 
+/// The market's description says from where on shocks are known, but not the closure.
+TEST_F(PassOptions, ShocksFromCoefficientsWaitForTheClosure) {
+  SolutionReader solution = simulate(MARKET, commands("shock capacity = coefficient STOCK ;\nsteps = 2 ;\n"));
+  EXPECT_THAT(solution.changes("capacity"), testing::ElementsAre(5, 20));
+}
+
 /// Whatever else a run shows, keeps or works out, in any combination.
 TEST_F(PassOptions, TheResultsStayTheSame) {
   const std::vector<std::vector<std::string>> choices{
