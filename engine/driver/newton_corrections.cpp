@@ -26,7 +26,7 @@ bool isLarge(const std::vector<ResultVariable>& variables, const Solution& corre
   float largest = 0;
   for (const float level : kgorlv(variables).before) largest = std::max(largest, std::abs(level));
   return std::ranges::any_of(variables, [&](const ResultVariable& variable) {
-    if (variable.type == Measure::Latest) return false;  // stays whole in every pass
+    if (variable.type == Measure::Latest) return false;  // always the same, however good the results are
     const float most = variable.type == Measure::Percent ? 0.1F : largest / 1000;
     const auto changes = std::span(correction).subspan(variable.start, variable.components);
     return std::ranges::any_of(changes, [most](float change) { return std::abs(change) > most; });
