@@ -15,6 +15,7 @@
 #include "dialogue/dialogue.h"
 #include "driver/simulation.h"
 #include "extra/extra_statements.h"
+#include "multistep/accuracy_file.h"
 #include "plan/pass_plan.h"
 #include "plan/read_options.h"
 #include "plan/run_files.h"
@@ -113,6 +114,7 @@ int run(const Model& program, const std::filesystem::path& auxiliaryStem, int co
   });
   // Each of these comes, whatever else has failed.
   keepFailureOf(keepAnswers, failure);
+  keepFailureOf(keepAccuracyFile, failure);
   keepFailureOf(keepDisplayFile, failure);
   keepFailureOf(finishFailedValues, failure);
   keepFailureOf([&] { nameNewFiles(!failure.empty()); }, failure);

@@ -3,6 +3,7 @@
 #include "multistep/accuracy_file.h"
 
 #include <cmath>
+#include <utility>
 
 #include "dataio/history.h"
 #include "registry/components.h"
@@ -17,6 +18,14 @@ namespace {
 
 constexpr int width = 132;
 constexpr std::size_t nameWidth = 25;
+
+TextFile leftBehind;  // by a simulation that has failed
+
+/// On a disk that is nearly full the other files of the run need the room.
+bool hasRoomToStay(const std::filesystem::path& name) {
+  std::error_code ignored;
+  return std::filesystem::space(realName(name).parent_path(), ignored).available > 1 << 20;
+}
 
 }  // namespace
 
@@ -35,6 +44,15 @@ AccuracyFile::AccuracyFile(const std::filesystem::path& name, const extrapolatio
     file_.writeLine(line);
   }
   wrcref(TextOutput(file_));
+  start_ = file_.mark();
+}
+
+AccuracyFile::~AccuracyFile() {
+  if (file_.isOpen() && file_.mark() > start_ && hasRoomToStay(file_.name())) leftBehind = std::move(file_);
+}
+
+void keepAccuracyFile() {
+  if (leftBehind.isOpen()) leftBehind.keepIncomplete();
 }
 
 void AccuracyFile::tellContent(const extrapolation::Calculations& calculations) {

@@ -13,6 +13,8 @@ class AccuracyFile {
  public:
   /// Creates the file and explains what it shows.
   AccuracyFile(const std::filesystem::path& name, const extrapolation::Calculations& calculations);
+  /// A file with results that isn't closed, since the simulation has failed, waits for keepAccuracyFile().
+  ~AccuracyFile();
 
   /// Begins the results of a subinterval (kgpf1): those of a subtotal, or the whole ones (0).
   void beginPart(std::size_t part, bool subtotals);
@@ -33,10 +35,13 @@ class AccuracyFile {
 
   TextFile file_;
   int attempt_ = 0;  ///< the subinterval (kgpf1.attempt) whose results come last
-  long start_ = 0;   ///< where they begin
+  long start_ = 0;   ///< where they begin; before the first ones the end of the heading
   int calculations_;
   Method method_;
 };
+
+/// The run has failed: what the file shows so far stays under the working name.
+void keepAccuracyFile();
 
 /// A real with six digits, or in exponent form with seven, in 15 places.
 std::string accuracyField(float value);

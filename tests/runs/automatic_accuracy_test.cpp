@@ -94,12 +94,14 @@ TEST_F(AutomaticAccuracyRun, TheCommandLineCanHaveGoodSubintervalsDoneAgain) {
 TEST_F(AutomaticAccuracyRun, StopsWhenAccuracyIsOutOfReach) {
   const std::string accuracy =
       "automatic accuracy = yes ;\naccuracy figures = 6 ;\naccuracy percent = 100 ;\n"
-      "accuracy criterion = solution ;\nminimum subinterval length = 0.1 ;\n";
+      "accuracy criterion = solution ;\nminimum subinterval length = 0.1 ;\n"
+      "extrapolation accuracy file = yes ;\n";
   const Ending stopped = run(MARKET, "run", commandsFor(accuracy));
   EXPECT_EQ(stopped.status, 1);
   EXPECT_THAT(stopped.told, HasSubstr("(Does this simulation really have a solution?)"));
   EXPECT_THAT(stopped.told, HasSubstr("E-Insufficient accuracy"));
   EXPECT_FALSE(std::filesystem::exists("run.sl4"));
+  EXPECT_THAT(contentOf("run.xac.unfinished"), HasSubstr("RESULTS for SUBINTERVAL number 1."));
   EXPECT_LT(errorOf(simulate(MARKET, commandsFor(accuracy + "minimum subinterval fails = continue ;\n"))),
             1e-3);
   const std::string told = contentOf("run.out");

@@ -82,6 +82,7 @@ TEST_F(MarketTest, MistakesAreExplainedAndDamageNothing) {
     auto after = files();
     after.erase("run-assert-arith-fail.har");  // holds the values of a failed assertion
     after.erase("run.dis.unfinished");         // what was shown before
+    after.erase("run.xac.unfinished");         // and how accurate it was
     EXPECT_EQ(after, before) << text;
   }
 }
