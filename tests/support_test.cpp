@@ -277,6 +277,28 @@ TEST(Support, WorkingNamesAreNobodysElse) {
   EXPECT_EQ(std::distance(fs::directory_iterator("."), {}), 5);
 }
 
+/// A run that fails replaces what an earlier one has left behind, and nothing that another one still writes.
+TEST(Support, OnlyTextsLeftBehindAreReplaced) {
+  const auto begin = [](TextFile& file, const std::string& run) {
+    file.open("result", TextFile::Mode::Create);
+    file.makeLasting();
+    file.writeLine("Results");
+    file.writeLine(run);
+  };
+  shownBy([&] {
+    TextFile running, failing, next;
+    begin(running, "whole");
+    begin(failing, "broken off");
+    failing.keepIncomplete();
+    EXPECT_EQ(contentOf("result.unfinished2"), "Results\nbroken off\n");
+    running.keepIncomplete();
+    begin(next, "later");
+    next.keepIncomplete();
+  });
+  EXPECT_EQ(contentOf("result.unfinished"), "Results\nlater\n");
+  EXPECT_FALSE(fs::exists("result.unfinished3"));
+}
+
 TEST(Support, ResultsTakeTheirNamesTogether) {
   const auto make = [](const std::string& name) {
     TextFile file;

@@ -24,6 +24,7 @@ void openFile() {
   }
   if (!file.open(displayFile.name, TextFile::Mode::Create, displayFile.layout.width))
     fail("E-Unable to open Display file");
+  file.makeLasting();
   file.say(" ! (This Display file is \b'{}'.)", displayFile.name.string());
   wrcref(TextOutput(file));
 }

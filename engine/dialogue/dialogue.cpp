@@ -359,6 +359,6 @@ void keepAnswers() {
   failureOf([] {  // the run has failed already
     TextFile file;
     write(file);
-    file.keepIncomplete(false);  // the user may have gone on with an earlier one by hand
+    file.keepIncomplete();  // beside an earlier one: the user may have gone on with that by hand
   });
 }

@@ -38,6 +38,7 @@ std::string accuracyField(float value) {
 AccuracyFile::AccuracyFile(const std::filesystem::path& name, const extrapolation::Calculations& calculations)
     : calculations_(calculations.count), method_(calculations.method) {
   if (!file_.open(name, TextFile::Mode::Create, width)) fail("E-Could not open XAC file");
+  file_.makeLasting();
   tellContent(calculations);
   for (const std::string& line :
        {std::string(), " This Extrapolation Accuracy file is " + name.string(), std::string()}) {

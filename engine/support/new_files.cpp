@@ -30,6 +30,7 @@ struct NewFileEntry {
   fs::path place;  ///< where the file lies until it has that name
   Progress progress = Progress::Written;
   pid_t maker = getpid();  ///< a copy of the run has the table too
+  int lock = -1;           ///< of a lasting file
 
   bool isMine() const { return maker == getpid(); }
 };
@@ -82,6 +83,7 @@ NewFileEntry* create(const fs::path& place, const fs::path& name) {
 
 void erase(const NewFileEntry* entry) {
   const SignalsWait wait;
+  if (entry->lock >= 0) close(entry->lock);
   table().remove_if([entry](const NewFileEntry& file) { return &file == entry; });
 }
 
@@ -111,6 +113,14 @@ NewFileEntry* createBeside(const fs::path& name) {
     NewFileEntry* const entry = create(place, name);
     if (entry || errno != EEXIST) return entry;
   }
+}
+
+bool isBeingWritten(const fs::path& place) {
+  const int file = open(place.c_str(), O_RDONLY | O_CLOEXEC);
+  if (file < 0) return false;
+  const bool isLocked = flock(file, LOCK_SH | LOCK_NB) != 0 && errno == EWOULDBLOCK;
+  close(file);
+  return isLocked;
 }
 
 std::string firstLine(const fs::path& name) {
@@ -250,12 +260,19 @@ void NewFile::keep() {
   if (getpid() != holder) giveNames();
 }
 
-void NewFile::keepIncomplete(bool replaces) {
+void NewFile::makeLasting() {
+  if (!entry_) return;
+  entry_->lock = open(entry_->place.c_str(), O_RDONLY | O_CLOEXEC);
+  flock(entry_->lock, LOCK_EX | LOCK_NB);
+}
+
+void NewFile::keepIncomplete() {
   if (!entry_) return;
   fs::path place = entry_->place;
   const fs::path earlier = workingName(entry_->name, 1);
-  if (replaces && place != earlier && firstLine(place) == firstLine(earlier) && !rename(earlier))
-    place = earlier;
+  const bool replaces = entry_->lock >= 0 && place != earlier && !isBeingWritten(earlier) &&
+                        firstLine(place) == firstLine(earlier);
+  if (replaces && !rename(earlier)) place = earlier;
   say("\n %%Information. Retained (possibly incomplete) file \b'{}'.", place.string());
   leave();
 }

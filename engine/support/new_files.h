@@ -38,9 +38,11 @@ class NewFile {
 
   /// The file is whole: it takes its name, and the place of an earlier file; the user is told of that.
   void keep();
-  /// It isn't, but may be useful: it stays under its working name, and the user is told. One that replaces
-  /// takes the place of a text that an earlier run has left so, which begins with the same line.
-  void keepIncomplete(bool replaces);
+  /// It isn't, but may be useful: it stays under its working name, and the user is told.
+  void keepIncomplete();
+  /// It then takes the place of a text that an earlier run has left so, which begins with the same line. The
+  /// file is locked, so that no other run takes it for such a text.
+  void makeLasting();
   /// It takes this name at once.
   std::error_code rename(const std::filesystem::path& name);
   void leave() noexcept;  ///< it stays where it is, and is no new file any more

@@ -107,7 +107,7 @@ void TextFile::close() {
   new_.keep();
 }
 
-void TextFile::keepIncomplete(bool replaces) {
+void TextFile::keepIncomplete() {
   finish();
-  new_.keepIncomplete(replaces);
+  new_.keepIncomplete();
 }

@@ -44,8 +44,10 @@ class TextFile {
   void writeLine(std::string_view line);
 
   void close();  ///< the file is whole
-  /// A new file that isn't stays under its working name, and the user is told. It can replace an earlier one.
-  void keepIncomplete(bool replaces = true);
+  /// A new file that isn't stays under its working name, and the user is told.
+  void keepIncomplete();
+  /// It then takes the place of one that an earlier run has left so.
+  void makeLasting() { new_.makeLasting(); }
 
  private:
   struct Closer {
