@@ -5,6 +5,7 @@
 #include "closure/closure.h"
 #include "closure/closure_files.h"
 #include "closure/environment_file.h"
+#include "closure/information_file.h"
 #include "closure/shocks.h"
 #include "dataio/coefficient_files.h"
 #include "dataio/data_files.h"
@@ -117,6 +118,7 @@ void Simulation::chooseEnvironment() {
     const std::string failure = failureOf(choose);
     if (failure.empty()) return;
     if (closure::exogenous.variables().empty()) fail(failure);
+    if (!closure::information.empty()) failureOf([] { kgwcli(closure::information, &closure::exogenous); });
     return say(
         "\n %% Since you have \"simulation = analyse-closure ;\" in your Command file,\n"
         "   will ignore the above errors and continue to write\n"

@@ -27,12 +27,16 @@ class ClosureAnalysisRun : public MarketTest {
 };
 
 TEST_F(ClosureAnalysisRun, ShowsEvenAClosureThatNothingCanBeSolvedWith) {
-  const std::string wrong = "simulation = analyse-closure ;\nexogenous need capacity delStock ;\n";
+  const std::string wrong =
+      "simulation = analyse-closure ;\nclosure information file = closure.txt ;\n"
+      "exogenous need capacity delStock ;\n";
   for (const std::string rest : {"rest endogenous ;\n", ""}) {
     SolutionReader solution = analyse(wrong, rest);
     EXPECT_EQ(solution.results("need")[0], std::nullopt);
     EXPECT_EQ(solution.results("side")[0], 0);  // should have been exogenous
     EXPECT_EQ(solution.shocks("need")[0], 0);
+    EXPECT_THAT(contentOf("closure.txt"), testing::ContainsRegex("delStock +2 +1 X"));
+    std::filesystem::remove("closure.txt");
   }
 }
 
