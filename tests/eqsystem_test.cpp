@@ -71,6 +71,13 @@ std::string shown(const LeftSide& left, const SystemNames& names) {
   return text.str();
 }
 
+/// x alone could be held, but the variables beside it have as many components as each of its sets.
+TEST_F(SystemTest, RefusesMoreColumnsThanItCanCount) {
+  rxinc5::ssz.assign(rxinc5::numst(), 46'340);
+  EXPECT_EQ(with("", kgpreq), "E-Too many columns");
+  EXPECT_THAT(told, HasSubstr("more than 2147483647 columns\n      in the Equations Matrix.\n"));
+}
+
 TEST_F(SystemTest, HoldsEndogenousComponentsOnTheLeftAndShocksOnTheRight) {
   choose("exogenous t delB f ; rest endogenous ;");
   system.begin(someShocks());

@@ -16,10 +16,10 @@ namespace {
 
 constexpr std::int64_t most = std::numeric_limits<int>::max();
 
-void refuseAbove(std::int64_t total, const char* what, const char* code) {
+void refuseAbove(std::int64_t total, const char* what, const char* where, const char* code) {
   if (total <= most) return;
-  say("\n %% It seems that there are more than {} {}.\n    At present Orvane does not allow this.", most,
-      what);
+  say("\n %% It seems that there are more than {} {}\n     {}.\n    At present Orvane does not allow this.",
+      most, what, where);
   ovmanref::manreftt("ovd9.4.1.1");
   fail(code);
 }
@@ -40,21 +40,21 @@ void kgpreq() {
   rxinc1::colbf.assign(rxinc1::numvc(), 0);
   for (int v = 1; v <= rxinc1::numvc(); ++v) {
     const std::int64_t components = rxinc1::vcpgch(v) ? componentsOf(VariableNo{v}) : 0;
-    refuseAbove(components, "components of one variable", "E-Too many columns");
+    refuseAbove(components, "components", "of one variable", "E-Too many columns");
     rxinc1::ncp(v) = static_cast<int>(components);
     rxinc1::colbf(v) = static_cast<int>(columns);
     if (rxinc1::vcstat(v) == Status::System) columns += components;
-    refuseAbove(columns, "columns \n     in the Equations Matrix", "E-Too many columns");
+    refuseAbove(columns, "columns", "in the Equations Matrix", "E-Too many columns");
   }
   rxinc1::neq.assign(rxinc1::numeq(), 0);
   rxinc1::rowbf.assign(rxinc1::numeq(), 0);
   for (int e = 1; e <= rxinc1::numeq(); ++e) {
     const std::int64_t components = rxinc1::eqpgch(e) ? componentsOf(EquationNo{e}) : 0;
-    refuseAbove(components, "rows \n     in the Equations Matrix", "E-Too many rows");
+    refuseAbove(components, "rows", "in the Equations Matrix", "E-Too many rows");
     rxinc1::neq(e) = static_cast<int>(components);
     rxinc1::rowbf(e) = static_cast<int>(rows);
     if (rxinc1::eqstat(e) == EquationStatus::System) rows += components;
-    refuseAbove(rows, "rows \n     in the Equations Matrix", "E-Too many rows");
+    refuseAbove(rows, "rows", "in the Equations Matrix", "E-Too many rows");
   }
   rxinc1::smnd.assign(rxinc1::numvc(), true);  // until the closure tells which variables matter
   rxinc1::totcol = static_cast<int>(columns);
@@ -82,12 +82,11 @@ void kgapr2() {
     blocks += rxinc1::eqstat(e) == EquationStatus::System;
     if (rxinc1::eqstat(e) == EquationStatus::System) equations.components += rxinc1::neq(e);
   }
-  refuseAbove(condensed.components + backsolved.components,
-              "total\n     components in all condensed+backsolved variables",
+  refuseAbove(condensed.components + backsolved.components, "total",
+              "components in all condensed+backsolved variables",
               "E-Too many condensed+backsolved components");
-  refuseAbove(equations.components + backsolved.components,
-              "components \n     of endogenous (including backsolved) variables",
-              "E-Too many endog+backsolved components");
+  refuseAbove(equations.components + backsolved.components, "components",
+              "of endogenous (including backsolved) variables", "E-Too many endog+backsolved components");
   const auto describe = [](int variables, std::int64_t components, int equationBlocks, std::int64_t rows) {
     say("     {} variables comprising {} components\n"
         " and {} equation blocks comprising {} separate equations.",
