@@ -6,6 +6,7 @@
 
 #include <algorithm>
 #include <cmath>
+#include <new>
 
 #include "solve/lu/lu.h"
 
@@ -24,9 +25,18 @@ struct View {
   float* at(int row, int column) const { return first + column * stride + row; }
 };
 
+/// BLAS takes its work space with the first product. Without room for it BLAS would try for ever, so this
+/// fails before.
+bool hasWorkSpace() {
+  constexpr std::size_t workSpace = 128 << 20;  // as OpenBLAS takes it
+  ::operator delete(::operator new(workSpace));
+  return true;
+}
+
 /// target -= left * right
 void subtractProduct(View left, View right, View target, int rows, int columns, int depth) {
   if (rows == 0 || columns == 0) return;
+  [[maybe_unused]] static const bool isChecked = hasWorkSpace();
   const int strides[] = {static_cast<int>(left.stride), static_cast<int>(right.stride),
                          static_cast<int>(target.stride)};
   constexpr float minus = -1, one = 1;
