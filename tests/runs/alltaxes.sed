@@ -3,5 +3,4 @@ s/^Model makedata/Model alltaxes/
 s/MAKE(c,i) = 0;/MAKE(c,i) = 0.02*OUTPUT(c);/
 s/MAKE(i,i) = /&0.92*/
 /V5MAR/b
-/VGOSGOV/b
-s/ = 0;/ = 0.1;/
+/ V[1-6]/s/ = 0;/ = 0.1;/
