@@ -46,7 +46,7 @@ Formula (all,c,COM)(all,h,HOU) SHARE(c,h) = SPEND(c,h)/INCOME(h);
 Zerodivide off;
 Ready closure;
 Formula (all,o,OTHER)(all,h,HOU: INCOME(h) > 1.0E-3) SHARE(o,h) = 1 - SHARE("food",h)^2;
-Equation E_x # demand # (all,c,COM)(all,h,HOU) x(c,h) + p(c) - y(h) = 0;
+Equation E_x # demand # (all,c,COM)(all,h,HOU) x(c,h) - (y(h) - p(c)) = 0;
 Equation E_y (all,h,HOU) 100*y(h) - SUM(c,COM, SPEND(c,h)*(SHARE(c,h) + 1)*x(c,h)) = 0;
 Backsolve E_dy (all,h,HOU) dy(h) = 0.01*INCOME(h)*y(h);
 Update (all,c,COM)(all,h,HOU) SPEND(c,h) = SPEND(c,h)*(x(c,h) + p(c))/100;

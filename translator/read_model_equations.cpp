@@ -59,7 +59,8 @@ void ModelReader::collect(Equation& equation, const Expression& terms, bool nega
       collect(equation, terms.operands[0], negative, over, position);
       return;
     case Kind::Negate:
-      collect(equation, terms.operands[0], !negative, over, position);
+    case Kind::Bracket:
+      collect(equation, terms.operands[0], negative != (terms.kind == Kind::Negate), over, position);
       return;
     default:
       break;
