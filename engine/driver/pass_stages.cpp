@@ -206,17 +206,17 @@ std::optional<SolutionParts> Simulation::solve(Pass& pass, PassShocks shocks) {
     const StageTimer timer(options.solving.reportTimes, "simulation");
     if (kgpf1.isFirstPass()) takeOldPivots();
     const SolveReport report = solveSystem(pass);
+    inaccurateEquations_ += report.inaccurate;
+    if (report.singular && options.automatic.on && kgpf1.pass > 1) {
+      say("\n (Will redo this subinterval to try to avoid this singularity.)\n");
+      return {};
+    }
     if (report.singular && kgpf1.approximateRun) complementarities_->tellStates(currentData());
     if (!report.idleRows.empty() && kgpf1.isFirstPass()) {
       alterEquations(report);
       return {};
     }
-    inaccurateEquations_ += report.inaccurate;
-    if (report.singular) {
-      if (!options.automatic.on || kgpf1.pass == 1) fail(report.failure);
-      say("\n (Will redo this subinterval to try to avoid this singularity.)\n");
-      return {};
-    }
+    if (report.singular) fail(report.failure);
     if (kgpf1.isFirstPass()) {
       saveLuFile();
       kgtmem(MemoryReport::Now, storeUse(solverMemory_));

@@ -66,6 +66,7 @@ TEST_F(Quota, BindsWhenImportsReachIt) {
             "complementarity approx_as_subtot = yes ;\n"}}) {
     SolutionReader solution = simulate(QUOTA, commands(spending, limits, how));
     expectTruth(solution, spending, limits, how);
+    EXPECT_THAT(contentOf("run.out"), testing::Not(testing::HasSubstr("fatal error"))) << how;
   }
 }
 
