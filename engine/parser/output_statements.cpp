@@ -278,7 +278,7 @@ void StatementReader::checkWrite(const Statement& statement, std::size_t positio
 void StatementReader::checkForeignWrite(const Statement& statement, std::size_t position) {
   if (!statement.quantifiers.empty())
     note(position, " No ALL quantifiers are allowed in WRITEs to a GAMS file.");
-  if (statement.postSimulation)
+  if (inPostSimulation_)
     note(position, " Writes to a GAMS file are not allowed in the Postsim of a KMD file.");
   if (statement.quantity == Quantity::Set || statement.number == 0) return;
   const ArrayDeclaration& array = declarationOf(model_, statement.array());

@@ -45,8 +45,11 @@ xwrite (set) ORDER to file MORE header "ORDR" ;
 xwrite (all,d,DEAR) x(d) to file MORE header "X" ;
 xpostsim (end) ;
 xwrite (postsim) VALUE to file MORE header "NEW" ;
-xwrite (postsim) SPENT to file MORE header "SUM" ;)");
+xwrite (postsim) SPENT to file MORE header "SUM" ;
+xfile (new, gams) OTHER "other.gms" ;
+xwrite (postsim) SPENT to file OTHER ;)");
   ASSERT_EQ(ending.status, 0) << ending.told;
+  EXPECT_THAT(contentOf("other.gms"), HasSubstr("SCALAR SPENT"));
   har::Reader file("run-more.har");
   EXPECT_THAT(file.reals("ALL").values, ElementsAre(60, 160));
   EXPECT_EQ(file.find("ALL")->longName, "Spent in all");
@@ -185,6 +188,8 @@ TEST_F(ExtraStatements, TellEveryMistakeWithItsPlace) {
       {"xdisplay x ;", "A variable must not occur here.\n   [Put this statement between"},
       {"xdisplay (all,g,GOODS: VALUE > 100) VALUE(g) ;", "Conditionals not allowed here."},
       {"xfile (new, text, header) F ;", "File form [HEADER/TEXT/GAMS] has already been specified."},
+      {"xfile (new, gams) F ;\nxpostsim (begin) ;\nxwrite x to file F ;\nxpostsim (end) ;",
+       "not allowed in the Postsim"},
       {"xset A (apples) ;\nxpostsim (begin) ;\nxsubset A is subset of GOODS ;\nxpostsim (end) ;\n"
        "xwrite (all,a,A) VALUE(a) to terminal ;",
        "Expected index \"a\" to range over (a subset of) \"GOODS\"."},
