@@ -118,6 +118,7 @@ void Simulation::chooseEnvironment() {
     const std::string failure = failureOf(choose);
     if (failure.empty()) return;
     if (closure::exogenous.variables().empty()) fail(failure);
+    // Without this file the others are still worth having, and the run ends with an error in any case.
     if (!closure::information.empty()) failureOf([] { kgwcli(closure::information, &closure::exogenous); });
     return say(
         "\n %% Since you have \"simulation = analyse-closure ;\" in your Command file,\n"

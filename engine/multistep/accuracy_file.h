@@ -35,7 +35,7 @@ class AccuracyFile {
 
   TextFile file_;
   int attempt_ = 0;  ///< the subinterval (kgpf1.attempt) whose results come last
-  long start_ = 0;   ///< where they begin; before the first ones the end of the heading
+  long start_ = 0;   ///< where they begin; as long as there are none, where the heading ends
   int calculations_;
   Method method_;
 };

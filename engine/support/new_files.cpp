@@ -30,7 +30,7 @@ struct NewFileEntry {
   fs::path place;  ///< where the file lies until it has that name
   Progress progress = Progress::Written;
   pid_t maker = getpid();  ///< a copy of the run has the table too
-  int lock = -1;           ///< of a lasting file
+  int lock = -1;           ///< handle that holds the lock of a lasting file; -1 for others
 
   bool isMine() const { return maker == getpid(); }
 };
@@ -115,6 +115,7 @@ NewFileEntry* createBeside(const fs::path& name) {
   }
 }
 
+/// Whether another run holds the lock of a lasting file.
 bool isBeingWritten(const fs::path& place) {
   const int file = open(place.c_str(), O_RDONLY | O_CLOEXEC);
   if (file < 0) return false;

@@ -40,8 +40,8 @@ class NewFile {
   void keep();
   /// It isn't, but may be useful: it stays under its working name, and the user is told.
   void keepIncomplete();
-  /// It then takes the place of a text that an earlier run has left so, which begins with the same line. The
-  /// file is locked, so that no other run takes it for such a text.
+  /// Lets keepIncomplete() replace a text that an earlier run has left so, which begins with the same line.
+  /// The file stays locked, so that no other run takes it for such a text.
   void makeLasting();
   /// It takes this name at once.
   std::error_code rename(const std::filesystem::path& name);

@@ -46,7 +46,7 @@ class TextFile {
   void close();  ///< the file is whole
   /// A new file that isn't stays under its working name, and the user is told.
   void keepIncomplete();
-  /// It then takes the place of one that an earlier run has left so.
+  /// Lets keepIncomplete() replace a file that an earlier run has left so.
   void makeLasting() { new_.makeLasting(); }
 
  private:

@@ -25,18 +25,17 @@ struct View {
   float* at(int row, int column) const { return first + column * stride + row; }
 };
 
-/// BLAS takes its work space with the first product. Without room for it BLAS would try for ever, so this
-/// fails before.
-bool hasWorkSpace() {
-  constexpr std::size_t workSpace = 128 << 20;  // as OpenBLAS takes it
+/// Fails when there is no room for the work space that BLAS takes with its first product: BLAS itself would
+/// go on asking for it for ever.
+void checkWorkSpace() {
+  constexpr std::size_t workSpace = 128 << 20;  // what OpenBLAS asks for
   ::operator delete(::operator new(workSpace));
-  return true;
 }
 
 /// target -= left * right
 void subtractProduct(View left, View right, View target, int rows, int columns, int depth) {
   if (rows == 0 || columns == 0) return;
-  [[maybe_unused]] static const bool isChecked = hasWorkSpace();
+  [[maybe_unused]] static const bool isChecked = (checkWorkSpace(), true);
   const int strides[] = {static_cast<int>(left.stride), static_cast<int>(right.stride),
                          static_cast<int>(target.stride)};
   constexpr float minus = -1, one = 1;
